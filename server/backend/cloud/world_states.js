@@ -158,8 +158,10 @@ define('buildplot_define_v2', builderOf('worldId'), perMinute(300), {...PLOT, as
   const known = await plotIn(request, world);
   if (!known) await needPlotPlace(world);
   const plot = known ?? new Parse.Object('BuildPlot', {worldId: world.id, plotId, revision: 0, objectCount: 0, maxObjects: MOST_OBJECTS});
-  if (assignedUserObjectId === '') plot.unset('assigned');
-  else if (assignedUserObjectId) plot.set('assigned', await new Parse.Query(Parse.User).get(assignedUserObjectId, MASTER));
+  // Who has deleted their account still stands in the world's files. Were that refused, nothing could be stored there any more.
+  const assigned = assignedUserObjectId && await findOne('_User', {objectId: assignedUserObjectId});
+  if (assigned) plot.set('assigned', assigned);
+  else if (assignedUserObjectId !== undefined) plot.unset('assigned');
   if (maxObjects) plot.set('maxObjects', maxObjects);
   plot.unset('deletedAt');
   await plot.save(boundsIn(request.params), MASTER);

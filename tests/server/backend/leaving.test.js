@@ -60,7 +60,8 @@ test('who asks for it is gone after a week, with all that names them, and what o
   assert.deepEqual([ownerName, revisions.length], ['', 1]);
   const worlds = (await call(otto, 'buildworld_list_v2', {returnCount: 50})).worlds.map(one => [one.name, one.ownerName, one.closed]);
   assert.deepEqual(worlds, [['Town', 'Otto', true]], 'who builds there can open it again');
-  assert.equal((await call(otto, 'buildplot_load_v2', {worldId: world})).length, 1);
+  await call(otto, 'buildplot_define_v2', {worldId: world, plotId: 'b', assignedUserObjectId: veraId});  // as the world's files still say
+  assert.deepEqual((await call(otto, 'buildplot_load_v2', {worldId: world})).map(plot => plot.assignedUserName), ['Otto', '']);
   assert.equal(backend.sql('SELECT count(*) FROM "BuildWorld"'), '1');
   assert.equal((await call(otto, 'CountLevelReviews_v2', {level: ottos})), 0);
   assert.equal((await call(otto, 'ClaimLevelGroupReward', {levelGroupId: duel, claimId: 'won'})).rank, 1, 'he has beaten her');
