@@ -20,10 +20,9 @@ TreeId WorldRecord::TreeOf(TreeId object) const {
     return found == treeOf_.end() ? 0 : found->second;
 }
 
-// What still is as in the level doesn't count.
-static uint64_t SumOf(const WorldTree& tree) {
+uint64_t WorldRecord::SumOf(const WorldTree& tree) const {
     const uint64_t mixed = (uint64_t(tree.id) ^ uint64_t(tree.edit) * 0x9E3779B97F4A7C15u) * 0xD6E8FEB86659FD93u;
-    return tree.objects && tree.edit ? mixed ^ mixed >> 32 : 0;
+    return IsWorkOfPlayers(tree) ? mixed ^ mixed >> 32 : 0;
 }
 
 void WorldRecord::Put(WorldTree tree) {

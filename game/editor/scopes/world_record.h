@@ -24,10 +24,12 @@ public:
     TreeId TreeOf(TreeId object) const;                                   // 0: the object was deleted, or never existed
     const std::vector<PlotArea>& Plots() const { return Map().Plots(); }  // sorted by id
 
-    // The level that the world was made from. Files only store what players have changed of it
+    // The level that the world was made from, before all else. Files only store what players have changed of it
     void Begin(WorldTrees level);
     WorldRecord OnlyLevel() const;
     bool IsAsInLevel(const WorldTree& tree) const { return !tree.edit && level_.contains(tree.id); }
+    // What all who build together must have in the same state. What was made and deleted again is forgotten one day
+    bool IsWorkOfPlayers(const WorldTree& tree) const { return tree.edit && (tree.objects || level_.contains(tree.id)); }
     bool Apply(WorldTree);    // false: the tree that is here is as new
     void Correct(WorldTree);  // replaces a newer one, too
 
@@ -80,6 +82,7 @@ private:
     using Wanted = std::vector<const WorldTree*>;  // what a file should hold, sorted by id
     std::map<std::string, Wanted> AllWanted() const;
     void Put(WorldTree);
+    uint64_t SumOf(const WorldTree&) const;
 
     // Each adds the trees that it changes to `touched`.
     void CommitOne(const WorldTree& change, std::set<TreeId>& touched);

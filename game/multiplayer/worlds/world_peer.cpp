@@ -71,7 +71,7 @@ void WorldPeer::AskForAll() {
     askAt_ = Time::Unscaled() + patience_;
     WorldTrees all{{.id = std::numeric_limits<TreeId>::min()}};
     for (const auto& [id, tree] : store->record.Trees())
-        if (tree.objects && tree.edit) all.push_back({.id = id, .edit = tree.edit});
+        if (store->record.IsWorkOfPlayers(tree)) all.push_back({.id = id, .edit = tree.edit});
     all.push_back({.id = std::numeric_limits<TreeId>::max()});
     for (std::size_t first = 0; first + 1 < all.size(); first += kPart - 1) {
         const auto part = all.begin() + std::ptrdiff_t(first);
@@ -92,7 +92,7 @@ void WorldPeer::Answer(PlayerRef from, const WorldTrees& asked) {
             different.push_back(known ? *known : WorldTree{.id = id});
     for (auto tree = trees.lower_bound(theirs.begin()->first); tree != trees.end(); ++tree) {
         if (tree->first > theirs.rbegin()->first) break;
-        if (tree->second.objects && tree->second.edit && !theirs.contains(tree->first)) different.push_back(tree->second);
+        if (store->record.IsWorkOfPlayers(tree->second) && !theirs.contains(tree->first)) different.push_back(tree->second);
     }
     quiet = std::max(quiet, now) + kATree * double(different.size());
     links_.send(from, std::move(different), Kind::Corrected);

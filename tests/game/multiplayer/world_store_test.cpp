@@ -182,8 +182,9 @@ TEST(WorldRecord, WhatIsChangedOfTheLevelLastsAndTheRestIsInNoFile) {
     };
     WorldRecord record = open({});
     EXPECT_TRUE(record.Unsaved().empty());
-    record.Commit({{.id = 1, .took = {1}},
-                   {.id = 2, .objects = Things(2, "ramp", {60, 0, 0})},
+    record.Commit({{.id = 1, .took = {1}}});
+    EXPECT_NE(record.Sum(), open({}).Sum()) << "or whoever has missed this would never ask";
+    record.Commit({{.id = 2, .objects = Things(2, "ramp", {60, 0, 0})},
                    {.id = 9, .objects = Plot(9, "a", {0, 0, 0}, "ben"), .brought = {9}}});
 
     WorldRecord next = open({{"", record.ToStore("")}});
