@@ -6,6 +6,7 @@ const fs = require('node:fs/promises');
 const path = require('node:path');
 const {ours} = require('./address');
 const ledger = require('./ledger');
+const roomOn = require('../room');
 
 const FOLDER = 'files';
 // Free bytes that uploads must leave on the disk for careers and the database. PostgreSQL ends when the disk is full.
@@ -14,12 +15,7 @@ const FOR_DATABASE = 96 << 20;  // free bytes that careers must leave, so that p
 
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 
-// Asked at each request. The system answers at once, but the asynchronous call would have to wait for files that are being
-// written. Many disks have room for only so many files, however small, and are as full as the fuller of both.
-function room() {
-  const {blocks, bavail, bsize, files, ffree} = statfsSync('.');
-  return Math.min(bavail * bsize, files ? ffree / files * blocks * bsize : Infinity);
-}
+const room = () => roomOn('.');
 function forUploads() {
   const disk = statfsSync('.');
   return Math.min(Math.max(disk.blocks * disk.bsize * PART_RESERVED, LEAST_RESERVE), MOST_RESERVE);

@@ -1,7 +1,7 @@
 // Limits what can be sent to the service, before it is read. Every tester's game contains the key, so strangers may have it,
 // too.
-const fs = require('node:fs');
 const {blockOf} = require('../proxy');
+const roomOn = require('../room');
 const wholeBody = require('../whole_body');
 
 const MB = 1 << 20;
@@ -14,10 +14,7 @@ const DAY = 24 * 3600 * 1000;
 const tooMuch = (status, error) => Object.assign(new Error(error), {status});
 
 // The free bytes on the folder's disk that may be used.
-function roomIn(folder) {
-  const {bavail, bsize} = fs.statfsSync(folder);
-  return bavail * bsize - LEAST_ROOM;
-}
+const roomIn = folder => roomOn(folder) - LEAST_ROOM;
 function needRoom(folder, bytes = 0) {
   if (roomIn(folder) < bytes) throw tooMuch(507, 'The disk is full.');
 }

@@ -53,6 +53,12 @@ test('a small report cannot unfold until the disk is full, and others are heard 
   while (talks < 900 && (await talk(talks)).status === 200) talks++;
   assert.ok(roomLeft() > 600, `${roomLeft()} MB are left after ${talks} talks`);
 
+  // A disk also has room for only so many files, and others need some, too.
+  const {files, ffree} = fs.statfsSync(disk), mayHold = count => execFileSync('mount', ['-o', `remount,size=1400m,nr_inodes=${count}`, disk]);
+  mayHold(Math.ceil(1.4 * (files - ffree)));
+  assert.equal((await report('Many', Array.from({length: 90}, (_, i) => [`${i}.log`, 'x']))).status, 503);
+  mayHold(files);
+
   // A message that can't be read doesn't end the service either.
   const stranger = new WebSocket(`${url.replace('http', 'ws')}/api/devices/report-tunnel`);
   await new Promise(open => stranger.on('open', open));
