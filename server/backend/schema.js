@@ -96,7 +96,7 @@ const classes = {
     Owner: '_User', name: 'String', baseLevelId: 'String', baseLevelName: 'String', maxPlayers: 'Number', listed: 'Boolean',
     passwordSalt: 'String', passwordHash: 'String', revision: 'Number', state: 'File', additions: 'File', added: 'Number', size: 'Number', isShared: 'Boolean', plotAssignments: 'Object', screenshot: 'File',
     presence: 'Array', trusted: 'Array', admitted: 'Array', guests: 'Array',
-    level: 'PublishedLevel', closed: 'Boolean', restores: 'Number', buildingDisabled: 'Boolean', noBuildDuringEvents: 'Boolean',
+    level: 'PublishedLevel', isInherited: 'Boolean', closed: 'Boolean', restores: 'Number', buildingDisabled: 'Boolean', noBuildDuringEvents: 'Boolean',
     destroyAt: 'Date',  // only in older worlds, which were closed before the field `closed` existed
     foundedFrom: 'String',  // stands for the address from which it was founded
   },

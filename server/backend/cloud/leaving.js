@@ -44,12 +44,14 @@ async function leavesSeason(progress) {
 const isLevelListed = level => level.get('IsPublished') && !level.get('IsHidden');
 
 // A world passes to the player who got the first plot in it. Without an owner, nobody could open a closed world, or keep
-// order in it.
+// order in it. But anybody can give somebody a plot, so nobody gets many worlds, and theirs stand first in the lists.
+const MOST_INHERITED = 10;
 const FIRST_BUILDER = `WHERE "worldId" = $1 AND assigned <> $2 AND "deletedAt" IS NULL
-  AND NOT EXISTS (SELECT 1 FROM "Ban" WHERE "user" = assigned AND scope IN ('world ' || $1, 'sessions ' || $2)) ORDER BY "createdAt" LIMIT 1`;
+  AND NOT EXISTS (SELECT 1 FROM "Ban" WHERE "user" = assigned AND scope IN ('world ' || $1, 'sessions ' || $2))
+  AND (SELECT count(*) FROM "BuildWorld" WHERE "Owner" = assigned AND "isInherited") < ${MOST_INHERITED} ORDER BY "createdAt" LIMIT 1`;
 async function worldPasses(world, field) {
   const [plot] = await find('BuildPlot', FIRST_BUILDER, [world.id, world.get('Owner').id]);
-  if (plot) return world.save({Owner: plot.get('assigned')}, MASTER);
+  if (plot) return sql('UPDATE "BuildWorld" SET "Owner" = $2, "isInherited" = true WHERE "objectId" = $1', [world.id, plot.get('assigned').id]);
   return world.get('listed') && !isClosed(world) ? staysNameless(world, field) : letGoOfWorld(world);
 }
 

@@ -152,8 +152,9 @@ const open = (request, world) => inTurn(`world ${world.id}`, async () => {
 const isUntouched = async world => !world.get('revision') && !await findOne('BuildPlot', {worldId: world.id});
 
 async function makeRoom(own) {
-  if (own.length < MOST_WORLDS) return;
-  for (const world of own.toReversed()) if (await isUntouched(world)) return letGoOfWorld(world);
+  const founded = own.filter(world => !world.get('isInherited'));  // the others came from friends who have left
+  if (founded.length < MOST_WORLDS) return;
+  for (const world of founded.toReversed()) if (await isUntouched(world)) return letGoOfWorld(world);
   wrong(`You have ${MOST_WORLDS} worlds. Go on building in one of them.`);
 }
 

@@ -90,3 +90,18 @@ test('whoever comes back in whatever way keeps the account, and their game is to
     assert.deepEqual([await isTold(), await isTold()], [true, false], way);
   }
 });
+
+test('whoever leaves can give nobody more worlds than they have room for', async () => {
+  const [stranger, ida] = [await backend.join('Stranger'), await backend.join('Ida')], assignedUserObjectId = await idOf(ida);
+  for (let i = 0; i < 12; i++) {
+    const {objectId: worldId} = await call(stranger, 'buildworld_create_v3', {name: `Junk ${i}`, baseLevelId: '', maxPlayers: 8});
+    await call(stranger, 'buildplot_define_v2', {worldId, plotId: 'a', assignedUserObjectId});
+    if (i === 5) await call(ida, 'buildworld_create_v3', {name: 'Idaville', baseLevelId: '', maxPlayers: 8});
+  }
+  backend.sql(`UPDATE "BuildWorld" SET "updatedAt" = "updatedAt" - interval '8 days' WHERE name LIKE 'Junk %'`);
+  backend.sql(`UPDATE "_User" SET "deletionMarkedAt" = to_timestamp(${backend.now() / 1000}) - interval '8 days' WHERE username = 'Stranger'`);
+  await backend.restart();
+  for (let i = 0; i < 100 && backend.sql(`SELECT 1 FROM "_User" WHERE username = 'Stranger'`); i++) await new Promise(resolve => setTimeout(resolve, 100));
+  const worlds = (await call(ida, 'buildworld_list_v2', {returnCount: 50})).worlds.filter(one => one.ownerName === 'Ida').map(one => one.name);
+  assert.deepEqual([worlds.length, worlds[0]], [11, 'Idaville']);
+});
