@@ -95,9 +95,10 @@ bool OpenAddress(std::string_view address) {
 
 bool CanShareFiles() { return true; }
 
-Task<bool> ShareFile(Path file) {
+Task<bool> ShareFile(Path file, std::string name) {
     const Path folder = FolderFor(file);
-    const auto copy = co_await Workers::Run([folder, file] { return CopyInto(folder, file, file.filename()); });
+    if (!Files::IsPlainName(name)) name = file.filename();
+    const auto copy = co_await Workers::Run([folder, file, name] { return CopyInto(folder, file, name); });
     if (!copy) Log::Warning("The file was not shared: " + copy.error());
     else Open(folder);
     co_return copy.has_value();

@@ -15,7 +15,8 @@ namespace engine::Desktop {
 bool OpenAddress(std::string_view);  // in the browser; http and https only
 
 bool CanShareFiles();
-Task<bool> ShareFile(Path);  // keeps a copy in the player's folder for its kind, and opens that folder
+// Keeps a copy in the player's folder for its kind, under this name or the file's own, and opens that folder.
+Task<bool> ShareFile(Path, std::string name = {});
 
 // Keeps a copy in an album among the player's pictures or films. Gives its path. Without a name it keeps its own.
 // With another file, it goes where that one's kind goes: the sounds of a film beside the film.

@@ -165,24 +165,11 @@ void Runner::LookUpGoal(CompassView& view) {
 
 // While the results are shown, a camera circles the winner's truck for players who have lost. The others go on driving.
 void Runner::WatchWinner() {
-    constexpr float kRoom = 6, kTruck = 3;     // metres beside the view, at the camera and at the winner
-    constexpr float kLevel = 14, kAbove = 60;  // degrees
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
     const NetworkTruck* const truck =
         winner && !drone_ && !inMenu_ && events_->TryGetLocalParticipant() && !events_->LocalIsWinner()
             ? events_->TryGetParticipantTruck(*winner)
             : nullptr;
-    if (truck && winnerCamera_) {
-        // Raises the camera if another truck stands where it would be, or in its view.
-        const Vec3 back = Quat::Euler({kLevel, winnerCamera_->x, 0}) * -Vec3::Forward();
-        const bool isFree = std::ranges::none_of(NetworkEntity::GetTrucks(), [&](auto* other) {
-            const Vec3 offset = other->GetTransform().Position() - truck->GetTransform().Position();
-            const float share = Clamp01(Dot(offset, back) / winnerCamera_->distance);  // of the way to the camera
-            return other != truck && Distance(offset, back * winnerCamera_->distance * share) < Lerp(kTruck, kRoom, share);
-        });
-        winnerCamera_->idealYAngle = isFree ? kLevel : kAbove;
-        if (!isFree) winnerCamera_->y = std::max(winnerCamera_->y, kAbove * 0.75f);
-    }
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
     ShowDisplays();
     if (truck) {

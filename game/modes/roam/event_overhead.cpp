@@ -46,17 +46,17 @@ void EventOverheadIndicators::ShowMarkers() {
     const Phase phase = events_.Phase();
     const EventModeBase* const mode = events_.CurrentMode();
     for (auto& [who, marked] : markers_) marked.isWanted = false;
+    const auto winner = phase == Phase::Results ? events_.TryGetEventWinner() : std::nullopt;
     if (mode && phase >= Phase::Countdown && phase <= Phase::Results)
         for (const int slot : events_.JoinedSlots(true)) {
             const EventParticipant one = *events_.TryGetParticipant(slot);
-            const EventRole role = mode->RoleOf(events_, one);
+            // In the results, nobody is to be followed or caught any more.
+            const bool hasWon = winner && winner->SameAs(one);
+            const EventRole role = phase != Phase::Results ? mode->RoleOf(events_, one)
+                                   : hasWon                ? EventRole::Leader
+                                                           : EventRole::Neutral;
             const Transform* const truck = kit_.TruckOf(one);
-            const auto word = [&] {
-                if (phase != Phase::Results) return mode->BadgeOf(events_, one);
-                // Nobody is to be followed or caught any more.
-                const auto winner = events_.TryGetEventWinner();
-                return winner && winner->SameAs(one) ? EventText("badge_first", "1ST") : "";
-            };
+            const auto word = [&] { return hasWon ? EventText("badge_first", "1ST") : mode->BadgeOf(events_, one); };
             if (role == EventRole::Neutral || role == EventRole::You || events_.IsLocal(one) || !truck) continue;
             auto& [marker, badge, isWanted] = markers_[{one.player, one.entity}];
             if (!marker) {

@@ -6,14 +6,17 @@
 #include "engine/app/desktop.h"
 #include "engine/assets/files.h"
 #include "engine/assets/zip.h"
+#include "engine/core/date_time.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/render/graphics.h"
 #include "engine/types/codec.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/replay/film/clip.h"
 #include "game/replay/film/mp4_encoder.h"
 #include "game/replay/library/replay_library.h"
+#include "game/replay/overlay/stat_texts.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/labels.h"
 #include "game/replay/viewer/sheets/sheet.h"
@@ -39,6 +42,16 @@ std::vector<Path> FilesIn(const Path& folder) {
         if (entry.is_regular_file()) files.push_back(entry.path());
     std::ranges::sort(files);
     return files;
+}
+
+// By which players find the film among others: where it was driven, and when.
+std::string TitleOf(const ReplayMeta& meta) {
+    constexpr std::size_t kLongest = 80;  // bytes
+    std::string place = overlays::VenueName(meta);
+    std::ranges::replace_if(
+        place, [](char c) { return uint8_t(c) < ' ' || std::string_view("/\\:*?\"<>|.").contains(c); }, ' ');
+    if (place.empty() || place.size() > kLongest) place = GalleryAlbum;
+    return place + " " + FormatDate(DateTime::Parse(meta.createdUtc).value_or(DateTime::Now()).Local(), "yyyy-MM-dd HH.mm");
 }
 
 Task<Response<>> ZipAsync(Path folder) {
@@ -163,7 +176,8 @@ Task<> FilmPanel::ExportAsync(bool clip) {
                                         layered ? "Replay layered export" : "Replay MP4 export");
         co_return;
     }
-    film_ = {key, layered ? path / "gameplay.mp4" : path, layered ? path : Path(), CreditsOf(edit)};
+    film_ = {key, layered ? path / "gameplay.mp4" : path, layered ? path : Path(), CreditsOf(edit),
+             TitleOf(Desk::Player().Recording().meta)};
     ShowFilm();
     ReplayLibrary::MarkExported(id);
     SaveVideoToGallery().Forget();
@@ -206,7 +220,8 @@ void FilmPanel::CloseExport() {
 
 Task<> FilmPanel::ShareVideoAsync() {
     if (!shown_) co_return;
-    if (!co_await Desktop::ShareFile(film_->layers.empty() ? film_->video : film_->Archive()))
+    if (!co_await (film_->layers.empty() ? Desktop::ShareFile(film_->video, film_->title + ".mp4")
+                                         : Desktop::ShareFile(film_->Archive(), film_->title + ".zip")))
         DialogUtil::ShowReportableError({"replay_post_failed", "Couldn't open the share menu."}, std::exception_ptr(),
                                         "The share sheet did not open for a replay video");
 }
@@ -221,7 +236,7 @@ Task<> FilmPanel::SaveVideoToGallery() {
             if (file != film.video) files.push_back(file);
     Path first;
     for (const Path& file : files) {
-        const std::string name = film.layers.empty() ? "" : film.layers.filename().string() + "_" + file.filename().string();
+        const std::string name = film.title + (film.layers.empty() ? ".mp4" : " " + file.filename().string());
         const auto saved = co_await Desktop::SaveToAlbum(file, GalleryAlbum, name, film.video);
         if (life_.Requested()) co_return;
         if (saved && first.empty()) first = *saved;

@@ -29,6 +29,7 @@ private:
         std::string key;             // identifies the replay and its edit
         engine::Path video, layers;  // without `layers`, everything is in one file
         std::string credits;         // of its songs
+        std::string title;           // the name under which players get it
 
         engine::Path Archive() const { return layers.string() + ".zip"; }
     };
