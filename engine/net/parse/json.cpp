@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <nlohmann/json.hpp>
+#include <unordered_map>
 
 #include "engine/net/base64.h"
 #include "engine/net/parse/record_maker.h"
@@ -13,6 +14,8 @@ namespace engine::Parse {
 namespace {
 
 constexpr std::size_t kDeepest = 64;
+// A value takes 72 bytes or more here, but only two in the text, and next to nothing on the line. Long lists have some ten thousand.
+constexpr std::size_t kMostValues = 1'000'000;
 
 class Writer {
 public:
@@ -102,6 +105,24 @@ private:
     Pointers pointers_;
 };
 
+// Of two values with one name the later counts. Map::Set looks at all names before, which takes hours for a million.
+Map Joined(std::vector<Map::Entry> entries) {
+    constexpr std::size_t kFew = 32;
+    Map few;
+    if (entries.size() <= kFew) {
+        for (auto& [key, value] : entries) few.Set(std::move(key), std::move(value));
+        return few;
+    }
+    std::unordered_map<std::string, std::size_t> places;
+    std::vector<Map::Entry> joined;
+    for (auto& [key, value] : entries) {
+        const auto [place, isNew] = places.try_emplace(key, joined.size());
+        if (isNew) joined.emplace_back(std::move(key), std::move(value));
+        else joined[place->second].second = std::move(value);
+    }
+    return Map(std::move(joined));
+}
+
 // The library parses, and calls these functions.
 class Reader : public nlohmann::json_sax<nlohmann::json> {
 public:
@@ -122,7 +143,7 @@ public:
         return true;
     }
     bool end_object() override {
-        Map map = std::move(open_.back().map);
+        Map map = Joined(std::move(open_.back().entries));
         open_.pop_back();
         return Put(Meant(std::move(map)));
     }
@@ -141,7 +162,7 @@ private:
     struct Level {
         bool isMap;
         std::string key;
-        Map map;
+        std::vector<Map::Entry> entries;
         std::vector<Data> list;
     };
 
@@ -150,12 +171,16 @@ private:
             error = "JSON of more than 64 levels";
             return false;
         }
-        open_.push_back({.isMap = isMap, .key = {}, .map = {}, .list = {}});
+        open_.push_back({.isMap = isMap, .key = {}, .entries = {}, .list = {}});
         return true;
     }
     bool Put(Data data) {
+        if (++values_ > kMostValues) {
+            error = "JSON of more than a million values";
+            return false;
+        }
         if (open_.empty()) result.value = std::move(data);
-        else if (open_.back().isMap) open_.back().map.Set(std::move(open_.back().key), std::move(data));
+        else if (open_.back().isMap) open_.back().entries.emplace_back(std::move(open_.back().key), std::move(data));
         else open_.back().list.push_back(std::move(data));
         return true;
     }
@@ -176,6 +201,7 @@ private:
     }
 
     std::vector<Level> open_;
+    std::size_t values_ = 0;
 };
 
 }  // namespace

@@ -53,6 +53,17 @@ TEST(ParseData, DamagedAnswersAreRefusedOrRead) {
     }
 }
 
+// 60 KB on the line can be 30 million zeros, or a million names.
+TEST(ParseData, ASmallAnswerTakesNeitherGigabytesNorHours) {
+    std::string zeros = "[0", names = R"({"a":0)";
+    for (int i = 0; i < 2'000'000; i++) zeros += ",0";
+    EXPECT_THROW(ReadJson(zeros + "]"), FormatError);
+    for (int i = 0; i < 900'000; i++) names += ",\"" + std::to_string(i) + "\":1";
+    const Data read = ReadJson(names + R"(,"a":2})").value;
+    EXPECT_EQ(read.Map().size(), 900'001u);
+    EXPECT_EQ(read.Map().begin()->second.Int(), 2) << "the later of two counts, in the place of the first";
+}
+
 TEST(ParseData, GivesNumbersOnlyWhereTheyFit) {
     EXPECT_EQ(Data(2.5).Int(), 2);
     EXPECT_EQ(Data(3.5).Int(), 4);
