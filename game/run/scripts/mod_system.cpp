@@ -111,9 +111,10 @@ void ModSystem::End() {
 bool ModSystem::IsMenuOpen() { return GameModeMachine::IsPaused() || UIPause::IsPaused(); }
 
 void ModSystem::OnUpdate() {
+    // Also without scripts of one's own: in a match, a guest sees what the host's show, and it would lie over their menu.
+    uiSurface_->SetPaused(isOver || (IsMenuOpen() && !arranging));
     if (!mods->Session()) return;
     scriptUi_->Tick();
-    uiSurface_->SetPaused(isOver || (IsMenuOpen() && !arranging));
     if (builtIn_) UpdateBuiltInMods();
 }
 
