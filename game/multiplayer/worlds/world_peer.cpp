@@ -11,8 +11,12 @@ using namespace engine;
 namespace game {
 
 static constexpr double kSendAgain = 6, kPatience = 6;  // seconds
-// To tell a player of one tree costs so many seconds, and each may be so many in advance
-static constexpr double kATree = 0.001, kAtOnce = 10;
+
+// A relay throws out whoever sends too much, and a changed game could have the host do so: by asking for everything, or by changing
+// large things again and again. So each player without more rights has the host send so much a second, and so many seconds of it at
+// once. To tell everybody costs as much as to tell eight.
+static constexpr double kBytesASecond = 250'000, kAtOnce = 20;
+static constexpr int kEverybody = 8;
 
 WorldPeer::WorldPeer(std::shared_ptr<BuildHostStore> world, const std::string& account, Links links)
     : store(std::move(world)), account_(account), links_(std::move(links)), own_(store->worldId, account) {
@@ -79,10 +83,18 @@ void WorldPeer::AskForAll() {
     }
 }
 
+bool WorldPeer::HasCausedTooMuch(PlayerRef player) const {
+    const auto until = busyUntil_.find(player);
+    return until != busyUntil_.end() && until->second - Time::Unscaled() > kAtOnce;
+}
+
+void WorldPeer::CountFor(PlayerRef player, const WorldTrees& sent, int listeners) {
+    double& until = busyUntil_[player];
+    until = std::max(until, Time::Unscaled()) + double(Pack(sent).ToBytes().size()) * listeners / kBytesASecond;
+}
+
 void WorldPeer::Answer(PlayerRef from, const WorldTrees& asked) {
-    double& quiet = quietUntil_[from];
-    const double now = Time::Unscaled();
-    if (!session_.Leads() || asked.empty() || quiet - now > kAtOnce) return;
+    if (!session_.Leads() || asked.empty() || HasCausedTooMuch(from)) return;
     WorldTrees different;
     const auto& trees = store->record.Trees();
     std::map<TreeId, int64_t> theirs;
@@ -94,7 +106,7 @@ void WorldPeer::Answer(PlayerRef from, const WorldTrees& asked) {
         if (tree->first > theirs.rbegin()->first) break;
         if (store->record.IsWorkOfPlayers(tree->second) && !theirs.contains(tree->first)) different.push_back(tree->second);
     }
-    quiet = std::max(quiet, now) + kATree * double(different.size());
+    CountFor(from, different, 1);
     links_.send(from, std::move(different), Kind::Corrected);
 }
 
@@ -234,18 +246,19 @@ void WorldPeer::Commit(const WorldTrees& changes) {
 }
 
 // Tells everybody, the builders too, since it may differ from what they have.
-void WorldPeer::TellResult(const WorldTrees& changes, const std::set<TreeId>& changed) {
+WorldTrees WorldPeer::TellResult(const WorldTrees& changes, const std::set<TreeId>& changed) {
     WorldTrees all;
     for (const TreeId id : changed) all.push_back(*store->record.Find(id));
     Show(all);
     for (const WorldTree& change : changes) toShow.insert(change.id);
     store->Changed();
     links_.send({}, all, Kind::Told);
+    return all;
 }
 
 // A player who gets no answer sends the changes again.
 void WorldPeer::Judge(const Builder& builder, WorldTrees changes, Kind kind, const WorldRecord::WhereIs& whereIs) {
-    if (!session_.Leads()) return;
+    if (!session_.Leads() || (!builder.mayBuildEverywhere && HasCausedTooMuch(builder.player))) return;
     WorldRecord& record = store->record;
     WorldTrees accepted, told, corrected;
     std::set<TreeId> changed;
@@ -263,20 +276,26 @@ void WorldPeer::Judge(const Builder& builder, WorldTrees changes, Kind kind, con
                 accepted.push_back(some);
             }
     }
-    if (!accepted.empty()) TellResult(accepted, changed);
+    const WorldTrees all = accepted.empty() ? WorldTrees() : TellResult(accepted, changed);
     for (const WorldTree& change : changes) {
         const WorldTree* const present = record.Find(change.id);
         if (!builder.isHalted && (!present || !Includes(*present, change)))
             corrected.push_back(present ? *present : WorldTree{.id = change.id});
+    }
+    if (!builder.mayBuildEverywhere) {
+        CountFor(builder.player, all, kEverybody);
+        for (const WorldTrees& answer : {told, corrected}) CountFor(builder.player, answer, 1);
     }
     if (!told.empty()) links_.send(builder.player, told, Kind::Told);
     if (!corrected.empty()) links_.send(builder.player, corrected, Kind::Corrected);
 }
 
 void WorldPeer::TellAll(PlayerRef newcomer, int64_t stored) {
+    if (HasCausedTooMuch(newcomer)) return;
     WorldTrees changes;
     for (const TreeId id : touched_)
         if (const WorldTree& tree = *store->record.Find(id); tree.edit > stored) changes.push_back(tree);
+    CountFor(newcomer, changes, 1);
     if (links_.send(newcomer, changes, Kind::Told)) links_.send(newcomer, {}, Kind::CaughtUp);
 }
 

@@ -91,7 +91,9 @@ private:
     void HoldBack(WorldTrees&);
     void CommitOwn(const WorldTrees& own, const WorldTrees& fresh, const WorldTrees& waited);
     void Commit(const WorldTrees&);
-    void TellResult(const WorldTrees& changes, const std::set<TreeId>& changed);
+    WorldTrees TellResult(const WorldTrees& changes, const std::set<TreeId>& changed);  // returns what it has told
+    bool HasCausedTooMuch(PlayerRef) const;
+    void CountFor(PlayerRef, const WorldTrees& sent, int listeners);
     void AskForAll();
     void Show(const WorldTrees&);
 
@@ -100,8 +102,8 @@ private:
     OwnChanges own_;
     Session session_;
     std::map<TreeId, Waits> heldBack_;
-    std::set<TreeId> touched_;  // trees that were changed in this session. Players who join later may lack them
-    std::map<PlayerRef, double> quietUntil_;  // for whom the host has worked enough
+    std::set<TreeId> touched_;               // trees that were changed in this session. Players who join later may lack them
+    std::map<PlayerRef, double> busyUntil_;  // with what the host sends because of each player
     bool tookUp_ = false;
     double sendAgainAt_ = 0;
     double askAt_ = 0, patience_ = 6;  // when to ask since the host has something else. 0: all is equal

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "game/multiplayer/worlds/world_peer.h"
 #include "tests/game/multiplayer/random_builder.h"
 #include "tests/game/online/online_test.h"
@@ -103,22 +105,42 @@ TEST_F(KeptChanges, WhatTheHostRefusesStaysWithItsBuilderButForOthersThings) {
     EXPECT_TRUE(sent_.contains(12)) << "the plot lies there now";
 }
 
-// To ask costs a changed game a few bytes, and each answer holds all of the world.
-TEST_F(KeptChanges, AHostTellsAllToWhoeverLacksItAndNotWithoutEnd) {
+// A relay throws out whoever sends too much, so a changed game mustn't have the host do that.
+TEST_F(KeptChanges, NobodyHasTheHostSendWithoutEnd) {
     const auto store = std::make_shared<BuildHostStore>("world");
-    for (TreeId id = 1; id <= 1000; id++) store->record.Apply({id, id, Things(id, "drum", {})});
-    std::size_t told = 0;
-    const auto count = [&](PlayerRef to, const WorldTrees& trees, Kind) { return told += to ? trees.size() : 0, true; };
+    store->record.Apply({1, 1, Plot(1, "a", {}, "ben")});
+    auto village = Things(2, "village", {90, 0, 0});
+    village->entities[0].propertyMaps["sign"] = {{"text", Value(std::string(200'000, 'x'))}};
+    store->record.Apply({2, 2, village});
+    std::size_t sent = 0;
+    const auto count = [&](PlayerRef to, const WorldTrees& trees, Kind) {
+        sent += Pack(trees).ToBytes().size() * (to ? 1 : 15);
+        return true;
+    };
     WorldPeer anna(store, "anna", {.send = count, .onRefused = [](auto&) {}, .onLeftOut = [] {}});
     anna.Update({.me = {1}, .host = {1}, .hostBuilds = true});
-    const WorldTrees all{{.id = 0}, {.id = 2000}};
-    anna.Answer({2}, all);
-    EXPECT_EQ(told, 1000u);
-    for (int i = 0; i < 200; i++) anna.Answer({2}, all);
-    EXPECT_LT(told, 20'000u);
-    told = 0;
-    anna.Answer({3}, all);
-    EXPECT_EQ(told, 1000u) << "nobody else waits";
+    const auto judge = [&](PlayerRef from, bool isTrusted, const WorldTree& change) {
+        anna.Judge({.player = from, .userId = "ben", .mayBuildEverywhere = isTrusted}, {change}, Kind::Submitted,
+                   [](const std::string&) { return std::nullopt; });
+    };
+    int round = 0;
+    const std::function<void(PlayerRef)> ways[] = {
+        [&](PlayerRef ben) { anna.Answer(ben, {{.id = 0}, {.id = 9}}); },
+        [&](PlayerRef ben) { judge(ben, false, {.id = 2, .took = {2}}); },
+        [&](PlayerRef ben) {
+            auto sign = Things(3, "sign", {float(++round % 9), 0, 0});
+            sign->entities[0].propertyMaps = village->entities[0].propertyMaps;
+            judge(ben, false, {.id = 3, .objects = sign, .brought = {3}});
+        },
+    };
+    for (int way = 0; way < 3; way++) {
+        sent = 0;
+        for (int i = 0; i < 300; i++) ways[way]({2 + way});
+        EXPECT_GT(sent, 1'000'000u) << way;
+        EXPECT_LT(sent, 15'000'000u) << way;
+    }
+    judge({2}, true, {.id = 2, .took = {2}});
+    EXPECT_FALSE(store->record.TreeOf(2)) << "who may build everywhere never waits";
 }
 
 }  // namespace
