@@ -11,6 +11,7 @@ namespace {
 constexpr float kUpright = 0.86f;  // the least x of the normal of a surface that counts as a side
 constexpr float kStep = 0.022f;    // metres. If neighbouring cells differ more in depth, there is an edge between them
 constexpr float kRoughShare = 0.02f;
+constexpr float kBreak = 0.5f;  // share of a place's height. An edge that is longer would break a word, however long that is
 
 }  // namespace
 
@@ -62,11 +63,12 @@ SideRoom::Place SideRoom::Take(float wide, float most, float from, float to) {
     const int first = std::max(0, int((from - kBack) / kCell)), last = std::min(kLong, int((to - kBack) / kCell));
     for (int high = int(most / kCell); high > 2; high--) {
         const int across = std::max(1, int(std::lround(float(high) * wide)));
+        const float rough = float(high) * std::min(kRoughShare * float(across), kBreak);
         int best = 1 << 30, left = 0, low = 0;
         for (int y = 0; y + high <= kHigh; y++)
             for (int x = first; x + across <= last; x++) {
                 const int blocked = Blocked(x, y, x + across, y + high);
-                if (float(blocked) > kRoughShare * float(across * high)) continue;
+                if (float(blocked) > rough) continue;
                 // Of equally large places, the one with the most room around it is best
                 const int air = Blocked(std::max(x - 2, 0), std::max(y - 2, 0), std::min(x + across + 2, kLong),
                                         std::min(y + high + 2, kHigh));

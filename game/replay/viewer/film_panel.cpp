@@ -16,7 +16,6 @@
 #include "game/replay/film/clip.h"
 #include "game/replay/film/mp4_encoder.h"
 #include "game/replay/library/replay_library.h"
-#include "game/replay/overlay/stat_texts.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/labels.h"
 #include "game/replay/viewer/sheets/sheet.h"
@@ -44,14 +43,15 @@ std::vector<Path> FilesIn(const Path& folder) {
     return files;
 }
 
-// By which players find the film among others: where it was driven, and when.
-std::string TitleOf(const ReplayMeta& meta) {
-    constexpr std::size_t kLongest = 80;  // bytes
-    std::string place = overlays::VenueName(meta);
-    std::ranges::replace_if(
-        place, [](char c) { return uint8_t(c) < ' ' || std::string_view("/\\:*?\"<>|.").contains(c); }, ' ');
-    if (place.empty() || place.size() > kLongest) place = GalleryAlbum;
-    return place + " " + FormatDate(DateTime::Parse(meta.createdUtc).value_or(DateTime::Now()).Local(), "yyyy-MM-dd HH.mm");
+// The replay's name and time, by which players find a film among others.
+std::string TitleOf(const ReplayRecording& replay) {
+    constexpr std::size_t kLongest = 160;                    // bytes
+    constexpr std::string_view kForbidden = "/\\:*?\"<>|.";  // somewhere
+    std::string name = ReplayLibrary::DisplayName(replay);
+    std::ranges::replace_if(name, [&](char c) { return uint8_t(c) < ' ' || kForbidden.contains(c); }, ' ');
+    if (name.empty() || name.size() > kLongest) name = GalleryAlbum;
+    const DateTime made = DateTime::Parse(replay.meta.createdUtc).value_or(DateTime::Now()).Local();
+    return name + " " + FormatDate(made, "yyyy-MM-dd HH.mm");
 }
 
 Task<Response<>> ZipAsync(Path folder) {
@@ -177,7 +177,7 @@ Task<> FilmPanel::ExportAsync(bool clip) {
         co_return;
     }
     film_ = {key, layered ? path / "gameplay.mp4" : path, layered ? path : Path(), CreditsOf(edit),
-             TitleOf(Desk::Player().Recording().meta)};
+             TitleOf(Desk::Player().Recording())};
     ShowFilm();
     ReplayLibrary::MarkExported(id);
     SaveVideoToGallery().Forget();

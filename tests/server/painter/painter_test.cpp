@@ -10,6 +10,7 @@
 #include "server/painter/livery.h"
 #include "server/painter/prompt.h"
 #include "server/painter/region.h"
+#include "server/painter/side_room.h"
 #include "tests/chance.h"
 #include "tests/engine_test.h"
 
@@ -320,6 +321,20 @@ TEST_F(PainterTest, PartsOfABodyCanBeLeftOut) {
     const Image whole = PaintLivery(job);
     job.without = {"doors", "no such part"};
     EXPECT_GT(shareOff(whole, PaintLivery(job)), 0.0005f);
+}
+
+// The longer a word was, the less an edge counted, so names of two words broke between cab and bonnet.
+TEST_F(PainterTest, ALongNameStaysOnOneSideOfAnEdge) {
+    MeshData sides;
+    for (const auto [from, to, out] : {Vec3{-2, 0.6f, 1}, Vec3{0.6f, 2, 0.8f}}) {
+        const auto first = uint32_t(sides.points.size());
+        sides.points.insert(sides.points.end(), {{out, 0, from}, {out, 1, from}, {out, 1, to}, {out, 0, to}});
+        for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) sides.indices.push_back(first + corner);
+    }
+    constexpr float kWide = 7;
+    const SideRoom::Place name = SideRoom(sides).Take(kWide, 0.5f);
+    EXPECT_LT(name.along + kWide * name.size / 2, 0.7f);
+    EXPECT_GT(name.size, 0.3f);
 }
 
 TEST_F(PainterTest, NoFlagIsSoNarrowThatItCutsItsMotif) {
