@@ -382,6 +382,7 @@ private:
         if (closesAtQuestion_ && ParseAccountAPI::User() && !Ownership::IsSignedIn()) throw ClosedWindow();
         const bool agrees = pressesEnter_ || chance_.Range(0, 2) == 0;
         takesOpen_ = agrees == isOpenOnes;
+        if (button == "It's mine" && !agrees) stranger_ = user_;
         if (agrees) agreedTo_ = button;
         else if (button == "The open one") agreedTo_ = "The other one";
         return agrees;
@@ -656,6 +657,7 @@ private:
         const Career open = Here();
         const std::string name = Name(account);
         const bool isNew = !ids_.contains(account);
+        stranger_.reset();
         Task<bool> signing = SignsIn(name, isNew);
         closesAtQuestion_ = chance_.Range(0, 4) == 0;
         try {
@@ -677,9 +679,11 @@ private:
         if (isNew) CheckOffer();
     }
 
-    // A player who has a career from another server on this machine is offered it when they register.
+    // A player who has a career from another server on this machine is offered it when they register, unless they have just said
+    // that it is somebody else's.
     void CheckOffer() {
         const int other = (user_ + kPlayers) % (kServers * kPlayers);
+        if (stranger_ == other) return;
         const auto theirs = careers_.find({other, machine_});
         if (theirs == careers_.end() || heldBy_[theirs->second] != std::set{other}) return;
         const auto offers = [] { return asked["The other one"] + asked["The open one"]; };
@@ -840,7 +844,8 @@ private:
     std::map<Career, std::set<int>> heldBy_;  // the accounts that have each career
     // People get the same number if one of them has said that the other's career was theirs.
     std::array<int, kPlayers> oneAs_{0, 1, 2};
-    std::string agreedTo_;  // the last button with which the player agreed
+    std::string agreedTo_;         // the last button with which the player agreed
+    std::optional<int> stranger_;  // the account whose career the player who signs in has called somebody else's
     bool closesAtQuestion_ = false;
     std::optional<bool> takesOpen_;   // whether the player has kept the open career; empty: there was no question
     std::vector<std::string> taken_;  // the accounts of whose careers this player has got copies

@@ -28,6 +28,9 @@ test('every function that saves finds its fields', async () => {
   const review = {level, rating: 4, review: 'Steep'};
   assert.equal((await backend.call('ReviewLevel_v3', review, await backend.join('Rita'))).result.Rating, 4);
   assert.match((await backend.call('ReviewLevel_v3', review, anna)).error, /Others rate it/);
+  await backend.result(await backend.join('Rolf'), 'ReviewLevel_v3', {...review, review: 'Too steep'});
+  const {results, count} = await call('GetAndCountLevelReviews_v2', {level, count: 9, page: 0});
+  assert.deepEqual([count, results.map(one => one.Review)], [2, ['Too steep', 'Steep']], 'the latest first');
   await call('SetLevelLeaderboardSeasons', {levelIds: [level], cadence: 'yearly'});
   await call('PostCommunityLevelScore_v8', {level, gamemode: 'Drag', levelScore: 9000, horsepower: 800, truckoid: 7, liveryId: 'flames'});
   await call('SetLevelHidden_v3', {level, isHidden: true});
