@@ -1,6 +1,8 @@
 #include "engine/assets/hash.h"
 #include "engine/core/lifecycle.h"
 #include "engine/net/parse/json.h"
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/cache/file_cache.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -178,6 +180,19 @@ TEST_F(VisitsTest, WhoeverSignsOutCanSignInAgainLater) {
     LogIn();
     EXPECT_TRUE(ParseAccountAPI::User());
     EXPECT_TRUE(HasHeard("X-Parse-Session-Token", given_));
+}
+
+// Everybody can read the names of her files, too.
+TEST_F(VisitsTest, AFileThatAFriendsServerHasNamedLikeOneAtHomeIsNotShownThere) {
+    const Server home{kHome, "home", true, false};
+    const auto file = [] { return FileCache::Get(CacheTier::Temporary, CacheKeys::ParseFile("level.zip")); };
+    Visit({kElsewhere, "friend", false, false});
+    file().WriteBytes(AsBytes("of the friend"));
+    Visit(home);
+    EXPECT_FALSE(file().ExistingPath());
+    file().WriteBytes(AsBytes("hers"));
+    Visit(home);
+    EXPECT_TRUE(file().ExistingPath());
 }
 
 // Everybody can read the id of Anna's account in what she has published.
