@@ -125,6 +125,11 @@ float TruckEngine::WheelRevs() const {
     return train.maxRPM == train.minRPM ? 0 : Clamp01((rpm - train.minRPM) / (train.maxRPM - train.minRPM));
 }
 
+float TruckEngine::DrivePitch() const {
+    const float revs = Lerp(Clamp01(Revs() * rpmMultiplier), WheelRevs(), wheelShare);
+    return isInReverse_ ? Lerp(minReversePitch, maxReversePitch, revs) : Lerp(minPitch, maxPitch, revs);
+}
+
 // Every clip takes over at the speed that is heard when it begins, or each touch of the pedal would be a jump.
 float TruckEngine::HeardRevs() const {
     if (sourceDrive_.Playing()) return kSpan * drivePitch_;
@@ -143,8 +148,7 @@ void TruckEngine::UpdateInput() {
     throttle_ = carController->pedals.throttle;
     reverseThrottle_ = carController->localVelocity.z > kRolls ? 0 : carController->pedals.braking;
     isInReverse_ = throttle_ == 0 && reverseThrottle_ > 0;
-    const float revs = Lerp(Clamp01(Revs() * rpmMultiplier), WheelRevs(), wheelShare);
-    driveTargetPitch_ = isInReverse_ ? Lerp(minReversePitch, maxReversePitch, revs) : Lerp(minPitch, maxPitch, revs);
+    driveTargetPitch_ = DrivePitch();
     if (!carController->isInit) return;
     if (!sourceIdle_.Playing()) sourceIdle_.Start(sourceIdle_.volume, tune_);
 
@@ -237,13 +241,29 @@ void TruckEngine::OnUpdate() {
 
 // A new speed is reached just when the next one is known, so the pitch never stands still on the way.
 void TruckEngine::FollowPitch(float seconds) {
-    constexpr float kFastest = 2;  // share of the pitch in a second: 35 semitones
+    constexpr float kFastest = 2;       // share of the pitch in a second: 35 semitones
+    constexpr float kShiftDip = 0.85f;  // share of the new gear's pitch
     if (decreaseLoad_) load_ = MoveTowards(load_, 0, loadSpeed * seconds);
+    shifting_ = std::max(shifting_ - seconds, 0.f);
+    if (shifting_ > 0 && !decreaseLoad_) {
+        driveTargetPitch_ = DrivePitch();
+        drivePitch_ = MoveTowards(drivePitch_, kShiftDip * driveTargetPitch_, kFastest * drivePitch_ * seconds);
+        glideTo_ = 0;
+        return;
+    }
     const float target = !decreaseLoad_ ? driveTargetPitch_ : isInReverse_ ? minReversePitch : 1;
     if (std::exchange(glideTo_, target) != target) glide_ = std::abs(target - drivePitch_) / float(kInputEvery);
     drivePitch_ = MoveTowards(drivePitch_, target, std::min(glide_, kFastest * drivePitch_) * seconds);
     AudioSource& down = *sourceRevDown_.source;
     down.pitch = MoveTowards(down.pitch, tune_, 0.5f * seconds);  // the clip began above the speed that was recorded
+}
+
+// For a moment the engine turns slower than its new gear wants, as if the driver had lifted their foot. Strong trucks shift
+// before the engine has been heard at its limit, so without this they would hardly sound different.
+void TruckEngine::DropPitch() {
+    if (throttle_ == 0 || carController->pedals.throttle == 0) return;
+    if (sourceRevUp_.Playing() && !sourceDrive_.Playing() && sourceRevUp_.Share() >= kRevUpShare) Drive();
+    if (sourceDrive_.Playing()) shifting_ = 0.25f;
 }
 
 // Lets the engine's speed waver, since none holds it exactly. It also works less once it has gathered speed.
@@ -327,6 +347,7 @@ void TruckEngine::PuffOnShift(float seconds) {
         shiftBoostStrength_ = 1 - Clamp01(train.velo / 20);
         shiftBoostTimer_ = shiftBoostStrength_ > 0 ? 0.2f : 0;
         onGearShift.Raise();
+        if (train.gear > train.first) DropPitch();
     }
     if (shiftBoostTimer_ <= 0) return;
     shiftBoostTimer_ -= seconds;

@@ -72,15 +72,17 @@ private:
     void Reverse();
     void RevDown();
     void FollowPitch(float seconds);
+    void DropPitch();
     void Breathe(float seconds);
     float LimiterCut(float seconds);
     void Smoke(float seconds);
     void SmokeSilently(float seconds);
     void PuffOnShift(float seconds);
-    float Nearness() const;   // 0 to 1: how loud it is where the listener stands
-    float Room() const;       // 0 to 1: it is quieter when many engines sound
-    float Revs() const;       // 0 at idle, 1 at the limit
-    float WheelRevs() const;  // the revs that the engine would have if no clutch slipped
+    float Nearness() const;    // 0 to 1: how loud it is where the listener stands
+    float Room() const;        // 0 to 1: it is quieter when many engines sound
+    float Revs() const;        // 0 at idle, 1 at the limit
+    float DrivePitch() const;  // the pitch of the drive loop for the present speed
+    float WheelRevs() const;   // the revs that the engine would have if no clutch slipped
 
     static inline std::vector<TruckEngine*> sounding_;
 
@@ -90,6 +92,7 @@ private:
     float idleTargetVolumeSpeed_ = 3, revTargetVolumeSpeed_ = 7;
     // glide_: how fast the pitch moves towards glideTo_, a second
     float drivePitch_ = 1, driveTargetPitch_ = 1, glideTo_ = 1, glide_ = 0;
+    float shifting_ = 0;  // seconds for which a shift up still pulls the pitch down
     // breath_: seconds that its wavering has run; effort_: 0 at a steady speed, 1 while it gathers speed
     float breath_ = 0, effort_ = 0;
     engine::Random chance_{1};  // a source of its own, so that sounds don't change the chances of anything else

@@ -41,8 +41,8 @@ void Drivetrain::Initialise(Body& rigidBody) {
     maxPowerEngineTorque_ = CalcEngineTorqueInt(1, maxPowerRPM);
     maxPowerNet = CalcEnginePower(maxPowerRPM, true, 1);
     const float steps = float(Time::FixedStep()) / 0.02f;
-    thresholdLimit_ = 0.005f * steps;
-    rpmFactor_ = 1'000'000 / steps;
+    thresholdLimit_ = 0.005f * clutchHold * steps;
+    rpmFactor_ = 1'000'000 / clutchHold / steps;
     CalcengineMaxTorque();
     if (clutchMaxTorque == 0) clutchMaxTorque = std::nearbyint(maxTorqueNet * 1.6f);
     clutch_.maxPressure = clutchMaxTorque / (clutch_.slidingFriction * clutch_.area * clutch_.radius);
@@ -103,6 +103,7 @@ void Drivetrain::Step(float seconds) {
 
     OperateClutch(seconds);
     if (changingGear) AdvanceShift();
+    if (matchingLeft_ > 0) MatchEngine(seconds);
     if (automatic) ChooseGear();
 
     const Differential differential = AverageWheels();
@@ -303,6 +304,7 @@ void Drivetrain::Describe(Type<Drivetrain>& t) {
     t.Field("engageSpeed", &Drivetrain::engageSpeed);
     t.Field("startEngage", &Drivetrain::startEngage);
     t.Field("clutchMaxTorque", &Drivetrain::clutchMaxTorque);
+    t.Field("clutchHold", &Drivetrain::clutchHold);
     t.Method("Shift", &Drivetrain::Shift).Takes({"gear"});
     t.Method("ShiftUp", &Drivetrain::ShiftUp);
     t.Method("ShiftDown", &Drivetrain::ShiftDown);

@@ -157,6 +157,7 @@ void TruckPlacement::StandStill() {
     for (Body* body : truck_.GetAll<Body>(Where::Below)) TruckHold::Halt(*body);
     truck_.drivetrain->frictionTorque = truck_.drivetrain->torque = truck_.drivetrain->throttle = 0;
     truck_.drivetrain->LeaveReverse();
+    truck_.drivetrain->Idle();
     truck_.cardynamics->footing = 1;
     for (const Ref<Wheel>& wheel : truck_.allWheels)
         if (wheel) wheel->Reset();

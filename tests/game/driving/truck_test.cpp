@@ -25,8 +25,6 @@ TEST_F(TruckTest, StandsLevelAndStill) {
 
 TEST_F(TruckTest, PullsAwayShiftsUpBrakesAndBacksUp) {
     TruckRoot& truck = NewTruck();
-    truck.drivetrain->gearRatios.back() = 4;  // the game's trucks have a single gear, with which they reach their top speed
-    truck.drivetrain->gearRatios.push_back(2.5f);
     Run(1);
     truck.inputController->throttle = 1;
     Run(3);

@@ -74,12 +74,14 @@ Outputs GameAIStateMachine::GetOutputs() {
 
 // In the air the throttle lifts the nose and the brake drops it. Wheels not straight on landing would throw the truck off.
 void GameAIStateMachine::FlyLevel(Outputs& outputs) const {
-    constexpr float kAhead = 0.4f, kWanted = 4, kLeeway = 6;  // seconds, degrees
+    constexpr float kAhead = 0.4f, kWanted = 4;  // seconds, degrees
+    // Degrees off that at which a pedal helps. Who lands with wheels that the brake has stopped loses half of their speed.
+    constexpr float kTooLow = 6, kTooHigh = 12;
     const Transform& chassis = state_.truck.chassis->GetTransform();
     const float rate = -chassis.DirectionToLocal(state_.truck.chassis->Spin()).x;
     const float nose = (std::asin(std::clamp(chassis.Forward().y, -1.f, 1.f)) + kAhead * rate) / kRadians - kWanted;
-    outputs.accelerator = nose < -kLeeway;
-    outputs.brake = nose > kLeeway;
+    outputs.accelerator = nose < -kTooLow;
+    outputs.brake = nose > kTooHigh;
     const float most = state_.tuning.airSteerScale;
     outputs.steering = std::clamp(outputs.steering, -most, most);
 }

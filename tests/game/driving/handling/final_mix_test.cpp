@@ -14,6 +14,7 @@
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/cameras/camera_look_at.h"
 #include "game/driving/factory/cameras.h"
+#include "game/driving/vehicle/drivetrain.h"
 #include "game/framework/core/shared_loudness.h"
 #include "game/shell/sound_manager.h"
 #include "tests/game/driving/handling/recording.h"
@@ -181,6 +182,24 @@ TEST_F(FinalMix, TheEngineFollowsThePedalWithoutJumpsOrStairs) {
         }
     }
     Recording(heard_).Save("feathered");
+}
+
+// Strong trucks shift after 1.5 s, when the engine has hardly been heard at its limit.
+TEST_F(FinalMix, TheEngineDropsWhenATruckShiftsUp) {
+    for (const float horsepower : {800.f, 1375.f, 1950.f}) {
+        TestTruck truck({40, 0, 0}, {}, horsepower);
+        truck->engine->Initialise();
+        Run(1);
+        truck.keys.throttle = 1;
+        while (truck->drivetrain->gear <= truck->drivetrain->first && truck.Speed() < 100) Frame();
+        const float before = truck->engine->HeardRevs();
+        float lowest = before;
+        for (int frame = 0; frame < 20; frame++) Frame(), lowest = std::min(lowest, truck->engine->HeardRevs());
+        const float semitones = 12 * std::log2(before / lowest);
+        fmt::print("[ figure   ] {:.0f} hp: shifts at {:.0f} km/h, {:.1f} semitones\n", horsepower, truck.Speed(),
+                   semitones);
+        EXPECT_GT(semitones, 2.5f);
+    }
 }
 
 TEST_F(FinalMix, TheEngineHasAChestAndFadesWhenThePedalIsLetGo) {

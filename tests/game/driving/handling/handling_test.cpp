@@ -10,6 +10,7 @@
 #include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
 #include "game/data/store/upgrades.h"
+#include "game/driving/vehicle/drivetrain.h"
 #include "tests/game/driving/handling/test_truck.h"
 
 using namespace engine;
@@ -42,6 +43,20 @@ TEST_F(Handling, Accelerates) {
         Run(5);
         Expect(fmt::format("{} hp: km/h 5 s later", power), truck.Speed(), 105, 150);
     }
+}
+
+TEST_F(Handling, ShiftsUpOnceAndNeverBackAndForth) {
+    for (const float power : {kStock, kStrong})
+        for (const float speed : {30.f, 45.f, 55.f, 70.f}) {
+            TestTruck truck({}, {}, power);
+            truck.Accelerate(speed);
+            int gear = truck->drivetrain->gear, shifts = 0;
+            for (int frame = 0; frame < 600; frame++) {
+                truck.Keep(speed), Frame();
+                shifts += std::exchange(gear, truck->drivetrain->gear) != gear;
+            }
+            Expect(fmt::format("{} hp, 10 s at {} km/h: shifts", power, speed), float(shifts), 0, 1);
+        }
 }
 
 TEST_F(Handling, TopSpeedDiffersByTruck) {
