@@ -53,11 +53,13 @@ define('PostSessionHeartbeat_v2', account, perMinute(120), BEAT, async request =
 });
 
 // A session counts for the address from which it was listed first, whoever speaks for it later. Otherwise a crowd could list
-// sessions from one address, move them to another, and list more.
+// sessions from one address, move them to another, and list more. Its founder can always speak for it again, and nobody else ends
+// it at once: this server may have been away for a minute, and a stranger the first to come back. Once the founder has been silent
+// for long, the session is whoever's who speaks for it.
 async function hearOf(sessionKey, request) {
-  const speaker = request.user.id, all = await living(), known = all.find(({listing}) => listing.sessionKey === sessionKey);
-  const address = known?.address ?? addressOf(request);
-  if (known && known.speaker !== speaker && Date.now() - known.heard < known.silence) refuse('Another player speaks for it.');
+  const speaker = request.user.id, all = await living(), known = all.find(({listing}) => listing.sessionKey === sessionKey), now = Date.now();
+  const address = known?.address ?? addressOf(request), isFounders = !known || known.founder === speaker || now - known.founderHeard > FORGOTTEN_AFTER;
+  if (known && known.speaker !== speaker && known.founder !== speaker && now - known.heard < known.silence) refuse('Another player speaks for it.');
   if (!known) {
     const own = all.filter(session => session.speaker === speaker), oldest = own.length >= MOST_EACH ? own[0] : undefined;
     if (all.filter(session => session !== oldest && session.address === address).length >= MOST_OF_ADDRESS) refuse('Too many sessions are listed from there.');
@@ -67,11 +69,12 @@ async function hearOf(sessionKey, request) {
   const {playerCount: players, maxPlayers, maxPing, appVersion, joinCode, machine, open, listed, waiting} = request.params;
   const listing = {sessionKey, players, maxPlayers, maxPing, ...Object.fromEntries(TEXTS.map(name => [name, request.params[name]]))};
   const isTheirs = joinCode === known?.joinCode || await mayUse(joinCode, machine, request.user);
-  if (!listing.players) await sessions.delete(sessionKey);
+  if (!listing.players && isFounders) await sessions.delete(sessionKey);
   else
     await sessions.set(sessionKey, {
-      speaker, address, founder: known?.founder ?? speaker, since: known?.since ?? Date.now(), silence: silenceOf(request.params), listing, heard: Date.now(), shown: open && (listed || waiting),
-      appVersion, joinCode: isTheirs ? joinCode : '',
+      speaker, address, founder: isFounders ? speaker : known.founder, founderHeard: isFounders ? now : known.founderHeard, since: known?.since ?? now,
+      silence: silenceOf(request.params), listing, heard: now, shown: listing.players > 0 && open && (listed || waiting),
+      appVersion, joinCode: listing.players && isTheirs ? joinCode : '',
     });
   return {};
 }

@@ -269,6 +269,10 @@ test('a session is spoken for by its own host, and keeps its code', async () => 
   assert.equal(await found(), 'arena 2');
   await backend.setClock(backend.now() + 60_000);
   assert.ok((await tell(thief)).result, 'the host is gone');
+  for (const more of [{playerCount: 0}, {open: false, joinCode: ''}]) await tell(thief, more);
+  assert.ok((await tell(host)).result, 'he only was away');
+  assert.equal(await found(), 'arena');
+  assert.equal((await tell(thief)).code, FORBIDDEN);
 
   // A machine's code belongs to it even while nobody plays there. All players of that machine can use it again.
   const [sister] = [await backend.join('Sister')], code = {joinCode: 'HOME1'};
