@@ -62,7 +62,7 @@ protected:
     ~FriendsTest() override { FastClock::Begin(1); }
 
     template <class... T> void Tell(fmt::format_string<T...> text, T&&... values) const {
-        if (log_) std::printf("%.1f: %s\n", now_, fmt::format(text, std::forward<T>(values)...).c_str());
+        story_.push_back(fmt::format("{:.1f}: {}", now_, fmt::format(text, std::forward<T>(values)...)));
     }
 
     bool OneIn(int count) { return random_() % unsigned(count) == 0; }
@@ -160,6 +160,8 @@ protected:
     }
     virtual void Judge(Friend& host, Message message) {
         const Friend& builder = friends_[std::size_t(message.from.number - 1)];
+        for (const WorldTree& change : message.trees)
+            Tell("{} judges what {} has built: {}", host.me.number, builder.me.number, change.id);
         host.peer->Judge({builder.me, builder.account, builder.buildsEverywhere, builder.isHaltedUntil > now_},
                          std::move(message.trees), message.kind, [](const std::string&) { return std::nullopt; });
     }
@@ -224,8 +226,13 @@ protected:
         if (changes.empty()) return;
         if (one.scene) NoteDeleted(changes, one.builder.deleted, one.builder.groups);
         for (const WorldTree& change : changes) {
+            const auto last = one.peer->Own().OnTheirWay().find(change.id);
+            const auto isBack = [&](TreeId id) {  // they have deleted it, and think better of that
+                return !one.peer->store->record.TreeOf(id) ||
+                       (last != one.peer->Own().OnTheirWay().end() && last->second.tree.took.contains(id));
+            };
             for (const TreeId id : change.brought)
-                if (made_.insert(id).second || !one.peer->store->record.TreeOf(id)) one.made.emplace_back(now_, id);
+                if (made_.insert(id).second || isBack(id)) one.made.emplace_back(now_, id);
             Tell("{} builds {}: {}, brought {}, took {}", one.me.number, change.id, fmt::join(change.Objects(), "+"),
                  fmt::join(change.brought, "+"), fmt::join(change.took, "+"));
         }
@@ -244,6 +251,7 @@ protected:
         for (Friend& one : friends_) Play(one);
     }
     void PlayFor(double seconds) {
+        now_ = engine::Time::Unscaled();  // a slow server's answer may have taken a minute
         for (const double end = now_ + seconds; now_ < end;) Step();
     }
 
@@ -252,14 +260,14 @@ protected:
         return value ? std::atoi(value) : usual;
     }
 
-    const bool log_ = std::getenv("WORLD_LOG");
     const unsigned seed_ = unsigned(Setting("WORLD_SEED", 1));
     std::mt19937 random_{seed_};
     std::deque<Friend> friends_;
     engine::PlayerRef host_;
     double now_ = 0;
     bool isQuiet_ = false;
-    std::set<TreeId> made_, forgotten_;  // forgotten: made just before their builder's game crashed
+    mutable std::vector<std::string> story_;  // what has happened since all was well. Read it if something gets lost
+    std::set<TreeId> made_, forgotten_;       // forgotten: made just before their builder's game crashed
 };
 
 }  // namespace game

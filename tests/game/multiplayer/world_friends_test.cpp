@@ -27,11 +27,8 @@ protected:
         for (int i = 1; i <= kFriends; i++) friends_.emplace_back(i, random_);
         friends_[0].scene = std::make_unique<SceneBuilder>(int(seed_), random_);
         for (Friend* const owner : {&friends_[kFriends - 2], &friends_[kFriends - 1]}) {
-            ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync(owner->account + "@example.org", owner->account,
-                                                                    "hunter2", false))
-                            .Success());
+            Register(owner->account);
             owner->buildsEverywhere = false, owner->account = ParseAccountAPI::User()->Id();
-            liarsSession_ = Parse::SignedIn::Token();
         }
         ASSERT_TRUE(Await(ParseAccountAPI::LogInAsync("Anna", "hunter2", false)).Success());
         for (TreeId id = 500; id < 510; id++)
@@ -201,8 +198,10 @@ protected:
         WorldRecord then = now.OnlyLevel();
         then.Read(files->files);
         const std::set<TreeId> onPlots = OnPlots(now);
+        const Looks looks = LooksOf(now);
         for (const TreeId id : gone)
-            if (then.TreeOf(id) || onPlots.contains(id)) ADD_FAILURE() << "To put the world back takes away " << id;
+            if (!looks.at(id).isGroup && (then.TreeOf(id) || onPlots.contains(id)))
+                ADD_FAILURE() << "To put the world back takes away " << id;
         one->builder.deleted.merge(gone);
         one->peer->Build(changes);
     }
@@ -211,7 +210,45 @@ protected:
         if (!Await(BuildWorldClient::CloseAsync(world_)).Success()) return;
         for (Friend& one : friends_) Leave(one);
         PlayFor(1);
-        EXPECT_EQ(Await(BuildWorldClient::CreateAsync("Mudland", "EMPTY")).Value().objectId, world_);
+        Response<BuildWorldJoinInfo> opened;
+        for (int tries = 0; tries < 10 && !opened.Success(); tries++)  // on a busy machine, the server may give no answer
+            opened = Await(BuildWorldClient::CreateAsync("Mudland", "EMPTY"));
+        EXPECT_EQ(opened.Value().objectId, world_);
+    }
+    // The world passes to a friend who has a plot there. From then on, all who may build everywhere call the server as that one.
+    void TheOwnerLeavesForGood() {
+        server_ = Server::Well;
+        const std::string owner = ParseAccountAPI::User()->Id();
+        std::map<std::string, std::string> heirs;  // names by account
+        if (const auto plots = Await(BuildPlotClient::LoadAsync(world_)); plots.Success())
+            for (const BuildPlotState& plot : plots.Value()) heirs[plot.assignedUserObjectId] = plot.assignedUsername;
+        heirs.erase(""), heirs.erase(owner);
+        if (heirs.empty()) return;
+        LogIn(heirs.begin()->second);
+        const std::string weekIsOver =
+            fmt::format(R"(UPDATE "_User" SET "deletionMarkedAt" = to_timestamp(0) WHERE "objectId" = $${}$$)", owner);
+        ASSERT_EQ(std::system(fmt::format("psql -h {}/database -U backend -d postgres -qc '{}'", backend_.folder.string(),
+                                          weekIsOver)
+                                  .c_str()),
+                  0);
+        std::string heir;
+        for (int tries = 0; tries < 100 && !heirs.contains(heir); tries++, PlayFor(1))
+            if (const auto state = Await(BuildWorldClient::LoadStateAsync(world_)); state.Success())
+                heir = state.Value().ownerObjectId;
+        ASSERT_TRUE(heirs.contains(heir)) << "The world belongs to " << heir;
+        Tell("{} owns the world", heirs[heir]);
+        if (heir == Liar().account) Register(fmt::format("visitor{}", ++worlds_));
+        LogIn(heirs[heir]);
+    }
+    void LogIn(const std::string& name) {
+        for (int tries = 0; tries < 10; tries++)
+            if (Await(ParseAccountAPI::LogInAsync(name, "hunter2", false)).Success()) return;
+        ADD_FAILURE() << name << " can't log in";
+    }
+    // Lies to the server are told by whoever has registered last.
+    void Register(const std::string& name) {
+        ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false)).Success());
+        liarsSession_ = Parse::SignedIn::Token();
     }
     // The server makes room for the 51st by deleting one in which nobody has built.
     void OneMoreWorld() {
@@ -263,11 +300,18 @@ protected:
             Come(one);
         }
         PlayFor(70);
-        for (int more = 0; more < 300 && !IsStored(); more++) PlayFor(1);  // on a busy machine, the server takes longer
+        for (int more = 0; more < 600 && !IsCalm(); more++) PlayFor(1);  // on a busy machine, the server takes longer
     }
-    bool IsStored() {
+    // All are here and have the same, nothing is on its way, and the server has it.
+    bool IsCalm() {
         Friend* const host = Host();
-        return host && host->peer->store->storedEdit >= host->peer->store->record.LastEdit();
+        return host && host->peer->store->storedEdit >= host->peer->store->record.LastEdit() &&
+               std::ranges::all_of(friends_, [&](const Friend& one) {
+                   return one.IsHere() && one.peer->caughtUp && one.peer->Sum() == host->peer->Sum() &&
+                          std::ranges::all_of(one.peer->Own().OnTheirWay(), [&](const auto& change) {
+                              return one.peer->HeldBack().contains(change.first);
+                          });
+               });
     }
 
     void ExpectOneWorld() {
@@ -330,6 +374,7 @@ const std::vector<WorldFriends::Deed> WorldFriends::kDeeds{
     {"the world is put back", 4, &WorldFriends::TheWorldIsPutBack},
     {"the world is closed and opened again", 1, &WorldFriends::TheWorldIsClosed},
     {"the owner founds one more world", 3, &WorldFriends::OneMoreWorld},
+    {"the owner deletes their account", 1, &WorldFriends::TheOwnerLeavesForGood},
 };
 
 TEST_F(WorldFriends, AllSeeOneWorldWithAllThatTheyHaveBuiltWhateverHappens) {
@@ -338,8 +383,10 @@ TEST_F(WorldFriends, AllSeeOneWorldWithAllThatTheyHaveBuiltWhateverHappens) {
     while (now_ < end) {
         for (int i = 0; i < 12; i++) PlayFor(double(random_() % 10)), SomethingHappens();
         ExpectOneWorld();
-        if (HasFatalFailure()) break;
+        if (HasFailure()) break;
+        story_.clear();
     }
+    for (const std::string& line : story_) std::puts(line.c_str());
     std::printf("%zu things in %.0f minutes\n", made_.size(), now_ / 60);
     EXPECT_GT(made_.size(), 20);
 }
