@@ -152,10 +152,11 @@ TEST_F(DamageTest, WhatHasFallenOffLiesOnTheGround) {
         const auto* shape = piece->Get<MeshFilter>();
         if (!shape) continue;
         fallen++;
-        float lowest = kInfinity;
-        for (const Vec3 point : shape->SharedMesh()->Data().points)
-            lowest = std::min(lowest, piece->GetTransform().PointToWorld(point).y);
-        EXPECT_NEAR(lowest, 0, 0.05f) << piece->Name();
+        for (const MeshData& part : Apart(shape->SharedMesh()->Data())) {
+            float lowest = kInfinity;
+            for (const Vec3 point : part.points) lowest = std::min(lowest, piece->GetTransform().PointToWorld(point).y);
+            EXPECT_NEAR(lowest, 0, 0.05f) << piece->Name();
+        }
     }
     EXPECT_GT(fallen, 3);
 }
