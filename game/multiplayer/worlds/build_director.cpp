@@ -327,8 +327,8 @@ Task<> BuildDirector::FlushIfHost() {
     co_await std::shared_ptr(instance->peer_->store)->Flush();
 }
 
-void BuildDirector::HandIn(Sender from) {
-    if (instance == this && pushPendingEdits && handIns_.Allows(from.player)) pushPendingEdits();
+void BuildDirector::HandIn(Sender) {
+    if (instance == this && pushPendingEdits) pushPendingEdits();
 }
 
 Task<> BuildDirector::StoreAll() {

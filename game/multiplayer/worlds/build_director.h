@@ -122,7 +122,7 @@ private:
     void SendChanges(engine::Sender, int64_t stored);
     void HandIn(engine::Sender);
 
-    AnswerLimit answers_, handIns_;
+    AnswerLimit answers_;
     engine::Remote<int64_t> rpcAskForChanges_{this, From::Anyone, To::Authority, &BuildDirector::SendChanges};
     engine::Remote<> rpcHandIn_{this, From::Anyone, To::All, &BuildDirector::HandIn};
     engine::Remote<> rpcWorldIsOver_{this, From::Anyone, To::All, &BuildDirector::OnWorldIsOver};
