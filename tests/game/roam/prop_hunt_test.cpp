@@ -67,6 +67,20 @@ TEST_F(PropHuntTest, HuntersFindHidersAndLoseByRammingFakes) {
     EXPECT_EQ(Mode::SideOf(At(second)), Side::Hunter);
 }
 
+TEST_F(PropHuntTest, AHunterWhoFallsPaysOnceAndRests) {
+    Start(5);
+    const int hunter = hunters[0];
+    Play(mode, 10.1);
+    trucks[hunter].position = trucks[hiders[0]].position;
+    Play(mode, 0.1);
+    trucks[hunter].position.y = 60;
+    Play(mode, 1);
+    EXPECT_EQ(At(hunter).score, 80);
+    trucks[hunter].position = trucks[hiders[1]].position;
+    Play(mode, 1);
+    EXPECT_EQ(Mode::SideOf(At(hiders[1])), Side::Hider);
+}
+
 TEST_F(PropHuntTest, BotsTryWhatLooksLikeAProp) {
     Start(2);
     const int hunter = hunters[0], hider = hiders[0];

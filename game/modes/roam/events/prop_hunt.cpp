@@ -133,14 +133,20 @@ void Mode::Cleanup(Context& ctx) {
     EventModeBase::Cleanup(ctx);
 }
 
-// Hiders who fall are found. Bots are put back here, players by their own visuals.
+// Hiders who fall are found, and hunters pay as for a fake, or who only holds the throttle would find most. Bots are put back
+// here, players by their own visuals a little later.
 void Mode::HandleFalls(Context& ctx) {
     const Vec3 centre = DeckCenter(ctx);
     for (const int slot : ctx.JoinedSlots()) {
         const Participant p = *ctx.TryGetParticipant(slot);
         const auto at = TruckPos(ctx, p);
         if (!at || at->y > centre.y - kFalls) continue;
-        if (IsDisguised(ctx, p)) JoinHunt(ctx, slot, p), ctx.BroadcastModeFx(uint8_t(Fx::Exposed), *at, slot);
+        if (IsDisguised(ctx, p)) {
+            JoinHunt(ctx, slot, p, ctx.In(kFakeRests));
+            ctx.BroadcastModeFx(uint8_t(Fx::Exposed), *at, slot);
+        } else if (StepOf(ctx) == Step::Hunt && ctx.CurrentTick() >= p.aux3) {
+            Penalise(ctx, slot);
+        }
         if (p.IsBot()) ctx.MoveTruck(p, RespawnPoint(centre), {});
     }
 }
@@ -261,14 +267,14 @@ void Mode::Search(Context& ctx, int hunter) {
         const Vec3 at = centre + Props(ctx)[std::size_t(i)].at;
         if (IsSmashed(ctx, i) || !Reaches(*from, at, kReach)) continue;
         ctx.SetModeData(kSmashed, ctx.GetModeData(kSmashed) | 1 << i);
-        return Penalise(ctx, hunter, at);
+        return ctx.BroadcastModeFx(uint8_t(Fx::Fake), at, hunter, Penalise(ctx, hunter));
     }
     for (const int slot : ctx.JoinedSlots(true)) {
         Participant owner = *ctx.TryGetParticipant(slot);
         if (CopyOf(owner) != Copy::Stands || !Reaches(*from, ctx.GetModePoint(slot), kReach)) continue;
         owner.aux2 = int(Copy::Smashed);
         ctx.SetParticipant(slot, owner);
-        return Penalise(ctx, hunter, ctx.GetModePoint(slot));
+        return ctx.BroadcastModeFx(uint8_t(Fx::Fake), ctx.GetModePoint(slot), hunter, Penalise(ctx, hunter));
     }
 }
 
@@ -293,21 +299,21 @@ bool Mode::TryCatch(Context& ctx, int hunter, Vec3 from) {
     return false;
 }
 
-void Mode::JoinHunt(Context& ctx, int slot, Participant hider) {
+void Mode::JoinHunt(Context& ctx, int slot, Participant hider, int searchesFrom) {
     hider.role = uint8_t(Side::Found);
-    hider.aux3 = 0;
+    hider.aux3 = searchesFrom;
     hider.SetFlag(Flag::IsIt);
     hider.markTick = ctx.CurrentTick();
     ctx.SetParticipant(slot, hider);
 }
 
-void Mode::Penalise(Context& ctx, int hunter, Vec3 at) {
+int Mode::Penalise(Context& ctx, int hunter) {
     Participant p = *ctx.TryGetParticipant(hunter);
     const int before = p.score;
     Pay(p, -kFakeCosts);
     p.aux3 = ctx.In(kFakeRests);
     ctx.SetParticipant(hunter, p);
-    ctx.BroadcastModeFx(uint8_t(Fx::Fake), at, hunter, before - p.score);
+    return before - p.score;
 }
 
 // ---- Copies

@@ -106,8 +106,8 @@ private:
     static void BotCopies(Context&);
     static void Search(Context&, int hunter);
     static bool TryCatch(Context&, int hunter, Vec3 from);
-    static void JoinHunt(Context&, int slot, Participant);
-    static void Penalise(Context&, int hunter, Vec3 at);
+    static void JoinHunt(Context&, int slot, Participant, int searchesFrom = 0);  // a tick
+    static int Penalise(Context&, int hunter);                                    // returns the points that were lost
     static void PayHiders(Context&);
     static void EndRound(Context&);
     static void TryDropCopy(Context&, int slot);
