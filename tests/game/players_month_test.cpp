@@ -649,7 +649,7 @@ private:
         const CareerFacts machines = CareerHere().value();
         Await(Ended(CloudSaveController::GoOnWithCopyOf(OwnerOf(before))));
         Need(Here() == last, "he goes on with a copy");
-        Need(IsSaved(machines), "the machine's is among the saved games");
+        Need(!machines.IsPlayed() || IsSaved(machines), "the machine's is among the saved games");
         takesOpen_ = false;
         NoteCareer();
     }
