@@ -176,10 +176,11 @@ test('a page hears at once that its answer is lost when a game comes back on ano
     game = again
 })
 
-test('while a game is away, pages read its files, and leave there what they save', async () => {
+test('while a game is away, pages read its files, and leave there what they save', async t => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
     const connect = async greeting => {
         const socket = new WebSocket(service.address.replace('http', 'ws') + '/ws/game'), said = []
+        t.after(() => socket.terminate())  // else a test that fails never ends
         socket.on('message', data => said.push(JSON.parse(data)))
         const hear = async kind => {
             for (const began = Date.now(); !said.some(each => each.t === kind); await new Promise(resolve => setTimeout(resolve, 5)))
@@ -203,7 +204,8 @@ test('while a game is away, pages read its files, and leave there what they save
     first.socket.terminate()
     while (known.socket) await new Promise(resolve => setTimeout(resolve, 5))
     known.lostAt -= 5 * 60_000
-    service.games.tidy()  // after five minutes, it can still come back, and the page stays paired
+    service.games.tidy()
+    assert.ok(service.games.all.has(resumeToken), 'after five minutes, it can still come back')
     assert.deepEqual(await known.answer('GET', '/api/file?path=a.cs'), { status: 203, body: { path: 'a.cs', content: 'a' } })
     for (const path of ['a.cs', 'b.cs', 'd.cs']) assert.equal((await put(path, 'from the page')).status, 203)
     assert.equal((await known.answer('DELETE', '/api/file?path=c.cs')).status, 203)
