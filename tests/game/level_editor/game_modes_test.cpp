@@ -439,6 +439,8 @@ TEST_F(GameModesTest, APublishedLevelPaysForTheTimeOfEachRunThatScored) {
             UIPause::SetPaused(true);
             Run(0.5);
             Do("tap", {leaves});
+            Run(0.5);
+            Do("tap", {leaves});  // the game asks first
         } else {
             UITimerCountDown::Instance()->Subtract(1000);
             WaitFor(runner, Phase::Over);
