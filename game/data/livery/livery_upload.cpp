@@ -21,6 +21,7 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/failures.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -135,7 +136,7 @@ Task<> TakeOtherState(LiveryUnlocked sent, std::string row) {
 
 Task<> UploadLiveryCoreAsync(int truckOID) {
     const auto livery = GetLiveryUnlockedRecord(truckOID);
-    if (!livery || !ParseAccountAPI::MatchUserID(livery->owner)) co_return;
+    if (!livery || !ParseAccountAPI::MatchUserID(livery->owner) || !Ownership::IsSignedIn()) co_return;
     if (!UnsentLook(*livery) && !LacksState(*livery)) co_return;
     if (IsNew(*livery) && fullAccount == livery->owner) co_return;
     const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(60, "UploadUserLiveryTruck_v2", ParametersFor(*livery));

@@ -114,7 +114,7 @@ std::optional<std::string> RefusalIn(const Response<>& answer) {
 // Sends all runs that were kept. False: the server can't be reached.
 static Task<bool> SendAll(std::string user) {
     for (const KeptLeagueRun& kept : KeptFor(user)) {
-        if (User() != user) co_return true;
+        if (User() != user || !Ownership::IsSignedIn()) co_return true;
         if (!beingSent.insert(kept.id).second) continue;
         struct Sending {
             const std::string& id;
@@ -136,7 +136,7 @@ static Task<bool> SendAll(std::string user) {
 Task<> SendUnsentRuns(Cancel left) {
     const std::string user = User();
     if (user.empty()) co_return;
-    while (!Careers::IsOpenFor(user)) {
+    while (!Careers::IsOpenFor(user) || !Ownership::IsSignedIn()) {  // the game may still ask whose the server is
         co_await NextFrame(left);
         if (User() != user) co_return;
     }

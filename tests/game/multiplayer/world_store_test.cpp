@@ -146,31 +146,6 @@ TEST(WorldRecord, APlotsEdgeBelongsToOnePlot) {
     EXPECT_EQ(build(7, -20.005f), kElsewhere) << "this would take Carl's room";
 }
 
-TEST(WorldRecord, NobodyOnAPlotMakesWhatOthersCanNotRead) {
-    const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
-    WorldRecord record;
-    Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben"));
-    auto greedy = Things(2, "drum", {});
-    for (int part = 0; part < 500; part++)
-        for (char key = 'a'; key < 'z'; key++) greedy->entities[0].propertyMaps[std::to_string(part)][{key}] = Value(true);
-    const Bytes file = Pack({{.id = 2, .objects = greedy}}).ToBytes();
-    EXPECT_THROW(FromAuto<SceneEditData>(file, {.memory = std::ssize(file) * kMemoryPerByte}), FormatError);
-    EXPECT_EQ(record.Refuses("ben", {.id = 2, .objects = greedy, .brought = {2}}, nowhere), kNoRoom);
-
-    // Each part can be sent, but nobody could be told of both together.
-    const auto signs = [](TreeId second) {
-        auto group = Things(3, "drum", {}, 1);
-        group->runtimeIdentifiers[1] = ObjectId(second);
-        group->entities[1].propertyMaps["sign"] = {{"text", Value(std::string(200'000, 'x'))}};
-        return WorldTree{.id = 3, .objects = group, .brought = {second}, .changed = Aspects()};
-    };
-    WorldTree first = signs(4);
-    first.brought.insert(3);
-    EXPECT_EQ(record.Refuses("ben", first, nowhere), kNone);
-    record.Commit({first});
-    EXPECT_EQ(record.Refuses("ben", signs(5), nowhere), kNoRoom);
-}
-
 TEST(WorldRecord, WhatIsChangedOfTheLevelLastsAndTheRestIsInNoFile) {
     const auto open = [](const WorldRecord::Files& files) {
         WorldRecord record;
@@ -263,6 +238,31 @@ TEST(WorldRecord, WhatOneHostHasMovedStandsThoughAnotherHasChangedItsGroupUnawar
 class WorldFile : public OnlineTest {};
 
 // A world with a plot from 0 to 40 m, and things on it and beside it, some days ago and now.
+TEST_F(WorldFile, NobodyOnAPlotMakesWhatOthersCanNotRead) {
+    const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
+    WorldRecord record;
+    Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben"));
+    auto greedy = Things(2, "drum", {});
+    for (int part = 0; part < 500; part++)
+        for (char key = 'a'; key < 'z'; key++) greedy->entities[0].propertyMaps[std::to_string(part)][{key}] = Value(true);
+    const Bytes file = Pack({{.id = 2, .objects = greedy}}).ToBytes();
+    EXPECT_THROW(FromAuto<SceneEditData>(file, {.memory = std::ssize(file) * kMemoryPerByte}), FormatError);
+    EXPECT_EQ(record.Refuses("ben", {.id = 2, .objects = greedy, .brought = {2}}, nowhere), kNoRoom);
+
+    // Each part can be sent, but nobody could be told of both together.
+    const auto signs = [](TreeId second) {
+        auto group = Things(3, "drum", {}, 1);
+        group->runtimeIdentifiers[1] = ObjectId(second);
+        group->entities[1].propertyMaps["sign"] = {{"text", Value(std::string(200'000, 'x'))}};
+        return WorldTree{.id = 3, .objects = group, .brought = {second}, .changed = Aspects()};
+    };
+    WorldTree first = signs(4);
+    first.brought.insert(3);
+    EXPECT_EQ(record.Refuses("ben", first, nowhere), kNone);
+    record.Commit({first});
+    EXPECT_EQ(record.Refuses("ben", signs(5), nowhere), kNoRoom);
+}
+
 TEST_F(WorldFile, PuttingAWorldBackLosesNothingOnPlots) {
     const auto ramp = [](TreeId id, float x) {
         return WorldTree{.id = id, .objects = Things(id, "ramp", {x, 0, 0}), .brought = {id}};
