@@ -58,13 +58,6 @@ void ShowKeyHints(doc::Element& root) {
     root.Class("covered", top && !root.IsUnder(*top->Root()));
 }
 
-// Whether a stick leans or a key is held, in any direction. A stick that rolls round its edge always does.
-static bool AnyWayIsHeld() {
-    constexpr float kRests = 0.4f;  // worn sticks don't return to 0
-    const Vec2 way = Hands::AnyStick(Hands::Sticks::All);
-    return std::max(std::abs(way.x), std::abs(way.y)) > kRests;
-}
-
 MenuKeys::Step MenuKeys::Read() {
     if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && ScreenIsFree() && !ui::gui::HasControls()) {
         Input::Consume(Key::Tab);
@@ -73,7 +66,7 @@ MenuKeys::Step MenuKeys::Read() {
     // A key that was pressed in a dialog must not move the focus here once that has closed. And a player who left the window
     // with the throttle held, and comes back to the pause menu, hasn't chosen another button.
     ignores_ |= TakenActions::Any() || !std::exchange(hadFocus_, Screen::HasInputFocus());
-    if (ignores_) ignores_ = TakenActions::Any() || AnyWayIsHeld();
+    if (ignores_) ignores_ = TakenActions::Any() || Hands::AnyWayIsHeld();
     const Step way = ignores_ ? Step() : HeldWay();
     return RepeatsNow(std::exchange(held_, way) != way) ? way : Step();
 }

@@ -146,6 +146,7 @@ void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
         return GiveUp(run);
     }
     if (hasResult) SettleUnseen(run);
+    ReplaySession::FinishRun();  // the only end that a free drive has
     if (action == PauseMenuAction::Restart) return Restart();
     Leave(action == PauseMenuAction::EndRun ? CloseMode::EndRun : CloseMode::MainMenu);
 }
@@ -231,7 +232,7 @@ std::function<void()> GameModeRunnerBase::SettleRanked(const Result& result) {
 }
 
 void GameModeRunnerBase::Leave(CloseMode how) {
-    ReplaySession::FinishRun();  // the only end that a free drive has
+    ReplaySession::FinishRun();
     onEndGamemode.Raise(how);
 }
 

@@ -69,6 +69,16 @@ Task<> InMenu() {
                 co_await Step("wait", {"0.4"});
             }
         }
+    // the brake is held as the menu opens, and the throttle pressed meanwhile
+    co_await Step("press", {"S"});
+    co_await Step("keys", {"Escape"});
+    co_await Step("wait", {"0.2"});
+    co_await Step("keys", {"W", "Return"});
+    co_await Step("release", {"S"});
+    co_await Step("wait", {"0.4"});
+    if (UXMLDialog::TopModal() || UIPause::IsPaused())
+        throw Error("A brake that was never let go has chosen another button");
+    run.ExpectStill("A brake that was never let go");
     // a stick that steers as the menu opens, and rolls to the brake without being let go
     co_await Step("lean", {"LeftX", "1"});
     co_await Step("lean", {"LeftX", "1", "PadStart"});

@@ -34,6 +34,16 @@ void AskReason(PlayerRef target, const std::string& account, const std::string& 
 
 }  // namespace
 
+void MultiplayerModerationMenu::AskToKick(PlayerRef target, const std::string& name, std::function<void()> voted) {
+    const auto vote = [=] {
+        if (const auto moderation = MultiplayerModeration::instance) moderation->RequestKick(target);
+        if (voted) voted();
+    };
+    DialogUtil::ShowLossDialog(
+        LanguageKey("mp_vote_kick", "Vote to kick {0}? You can't take your vote back.").With(EscapeRichText(name)), vote,
+        {"Vote kick", "Vote kick"}, CommonKeys::Cancel);
+}
+
 void MultiplayerModerationMenu::PromptBan(PlayerRef target, const std::string& account, const std::string& name) {
     std::vector<ListSelectionItem> choices;
     for (const auto& [label, minutes] : kBanDurations)
@@ -55,9 +65,8 @@ void MultiplayerModerationMenu::Open(PlayerRef target) {
     const std::string name = NetworkEntity::DisplayNameOr(player, "Player");
     std::vector<ListSelectionItem> choices;
     if (MultiplayerModeration::instance->CanVoteKick(target))
-        choices.push_back({Language::GetTranslation({"Vote kick", "Vote kick"}), [target] {
-                               if (const auto moderation = MultiplayerModeration::instance) moderation->RequestKick(target);
-                           }});
+        choices.push_back(
+            {Language::GetTranslation({"Vote kick", "Vote kick"}), [target, name] { AskToKick(target, name); }});
     if (MultiplayerModeration::LocalCanBan())
         choices.push_back({Language::GetTranslation({"Ban", "Ban"}),
                            [target, account = player->Account(), name] { PromptBan(target, account, name); }});

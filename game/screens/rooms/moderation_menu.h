@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/net/session/ids.h"
@@ -10,6 +11,8 @@ namespace game::MultiplayerModerationMenu {
 bool HasAnythingFor(engine::PlayerRef target);  // false: Open would show nothing
 void Open(engine::PlayerRef target);
 
+// Asks first, since nobody can take a vote back. `voted` is only called after a yes.
+void AskToKick(engine::PlayerRef target, const std::string& name, std::function<void()> voted = {});
 // Asks for how long, and why. `account` may be empty: then it ends with the session.
 void PromptBan(engine::PlayerRef target, const std::string& account, const std::string& name);
 

@@ -121,10 +121,12 @@ void Overlay::FillPlayers() {
         const bool hasVoted = votedOut_.contains(target);
         if (moderation && moderation->CanVoteKick(target))
             AddAction(row, "row-kick", hasVoted ? LanguageKey("Voted", "Voted") : LanguageKey("Vote kick", "Vote kick"),
-                      [this, moderation, target] {
-                          if (moderation) moderation->RequestKick(target);
-                          votedOut_.insert(target);
-                          here_ = {};  // the next frame shows the list anew
+                      [self = Ref(this), target, name] {
+                          MultiplayerModerationMenu::AskToKick(target, name, [self, target] {
+                              if (!self) return;
+                              self->votedOut_.insert(target);
+                              self->here_ = {};  // the next frame shows the list anew
+                          });
                       });
         row.Find<doc::Button>("row-kick")->Enable(!hasVoted);
         if (moderation && MultiplayerModeration::LocalCanBan())

@@ -55,6 +55,13 @@ Vec2 Hands::AnyStick(Sticks which) {
     return Length(way) > 1 ? Normalise(way) : way;
 }
 
+bool Hands::AnyWayIsHeld() {
+    constexpr float kRests = 0.4f;  // worn sticks don't return to 0
+    const Vec2 stick = PadStick();
+    return std::max(std::abs(stick.x), std::abs(stick.y)) > kRests ||
+           std::ranges::any_of(kWays, [](const Way& way) { return std::ranges::any_of(way.keys, &Hold); });
+}
+
 void Hands::TakeSticks(Sticks which) {
     if (which != Sticks::Cross)
         for (const PadAxis axis : {PadAxis::LeftX, PadAxis::LeftY}) Input::Consume(axis);

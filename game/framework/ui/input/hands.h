@@ -17,6 +17,7 @@ engine::Vec2 PadStick(Stick = Stick::Left);  // up is positive; zero while the s
 // Cross: only the cross. Pad: also the left stick. All: also the arrow keys and W, A, S and D
 enum class Sticks { Cross, Pad, All };
 engine::Vec2 AnyStick(Sticks = Sticks::All);
+bool AnyWayIsHeld();  // by any of them. Opposite ones, such as the brake and the throttle, don't cancel out here
 void TakeSticks(Sticks = Sticks::All);  // hides these sticks from all other code in this frame
 
 }  // namespace game::Hands
