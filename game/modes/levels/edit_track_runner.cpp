@@ -1,5 +1,6 @@
 #include "game/modes/levels/edit_track_runner.h"
 
+#include "engine/core/time.h"
 #include "engine/input/input.h"
 #include "engine/scene/find.h"
 #include "engine/ui/doc/basics.h"
@@ -28,9 +29,13 @@ void EditTrackModeRunner::OnGo(Run& run) {
 }
 
 void EditTrackModeRunner::OnRun(Run&) {
+    constexpr double kAfterPause = 0.7;  // seconds. RESUME RUN has the same keys, and is often pressed twice
     SplineRecorder& recorder = *lane_->splineRecorder;
-    if (recorder.IsValid() && !GameModeMachine::IsPaused() &&
-        (finishWanted_ || Input::Pressed(Key::Enter) || Input::Pressed(Key::PadA))) {
+    const bool isPaused = GameModeMachine::IsPaused();
+    if (isPaused) pausedAt_ = Time::Unscaled();
+    const bool isPressed =
+        (Input::Pressed(Key::Enter) || Input::Pressed(Key::PadA)) && Time::Unscaled() - pausedAt_ > kAfterPause;
+    if (recorder.IsValid() && !isPaused && (finishWanted_ || isPressed)) {
         recorder.StopRecording();
         return Leave(CloseMode::EndRun);
     }

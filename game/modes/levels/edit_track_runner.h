@@ -36,6 +36,7 @@ private:
     engine::Subscription finishClicked_;
     int shownDistance_ = -1;
     bool finishWanted_ = false;
+    double pausedAt_ = 0;  // Time::Unscaled, when the game last stood still
 };
 
 }  // namespace game
