@@ -88,7 +88,9 @@ bool IsOfHouse(std::string_view address) {
         std::memcpy(&four, bytes + 12, sizeof four);
     } else if (inet_pton(AF_INET, digits.c_str(), &four) != 1) return false;
     const uint32_t ip = ntohl(four.s_addr), a = ip >> 24, b = ip >> 16 & 255;
-    return a == 10 || a == 127 || (a == 172 && b >= 16 && b < 32) || (a == 192 && b == 168) || (a == 169 && b == 254);
+    const bool isOfNetwork = a == 100 && b >= 64 && b < 128;  // of a VPN between one's own machines, or inside a provider
+    return a == 10 || a == 127 || (a == 172 && b >= 16 && b < 32) || (a == 192 && b == 168) || (a == 169 && b == 254) ||
+           isOfNetwork;
 }
 
 std::string FilePathOf(std::string_view url) {

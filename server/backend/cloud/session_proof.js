@@ -13,8 +13,13 @@ const {sql} = require('../sql');
 const ofHouses = new BlockList();
 for (const [net, bits, kind] of [['10.0.0.0', 8], ['127.0.0.0', 8], ['169.254.0.0', 16], ['172.16.0.0', 12], ['192.168.0.0', 16], ['::1', 128, 'ipv6'], ['fc00::', 7, 'ipv6'], ['fe80::', 10, 'ipv6']])
   ofHouses.addSubnet(net, bits, kind ?? 'ipv4');
+// Addresses that a VPN gives to one's own machines. Providers give them to their customers, too, so whoever comes from one isn't
+// in the house.
+const ofNetworks = new BlockList();
+ofNetworks.addSubnet('100.64.0.0', 10);
 const plain = ip => ip.replace(/^::ffff:/, '').replace(/%.*/, '');
-const isOfHouse = ip => isIP(ip) > 0 && ofHouses.check(ip, `ipv${isIP(ip)}`);
+const isAmongThe = (nets, ip) => isIP(ip) > 0 && nets.check(ip, `ipv${isIP(ip)}`);
+const isOfHouse = ip => isAmongThe(ofHouses, ip), isOfNetwork = ip => isAmongThe(ofNetworks, ip);
 
 // The address in one spelling. In "fe80::1%eth0", each machine names the way there differently.
 function spelt(address) {
@@ -43,8 +48,10 @@ async function isOurs(address) {
   const {socket: {localAddress = '', localPort, remoteAddress}, ip: sender = ''} = failures.response().req, asked = spelt(address);
   if (!asked) return false;
   const isAmong = all => all.some(one => spelt(one)?.host === asked.host);
-  const ip = plain(localAddress), isHere = /^127\.|^::1$/.test(ip), isInHouse = isOfHouse(digitsOf(asked));
-  if (isInHouse && !isOfHouse(plain(sender))) return false;
+  const ip = plain(localAddress), isHere = /^127\.|^::1$/.test(ip);
+  const isInNetwork = isOfNetwork(digitsOf(asked)), isInHouse = isInNetwork || isOfHouse(digitsOf(asked));
+  const isNear = isOfHouse(plain(sender)) || (isInNetwork && isOfNetwork(plain(sender)));
+  if (isInHouse && !isNear) return false;
   if (isAmong([ip, ...isHere ? ['localhost'] : []].map(host => `${inUrl(host)}:${localPort}`))) return true;
   const named = new URL(Parse.serverURL), isTunnel = isHere && !isProxy(remoteAddress);
   return isInHouse ? !isTunnel && isAmong(await addressesOf(named)) : isAmong([named.host]);

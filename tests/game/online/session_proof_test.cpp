@@ -128,7 +128,7 @@ TEST_F(VisitsTest, AtAnAddressOfTheHouseTheProofIsForThatAddress) {
 TEST_F(VisitsTest, ANameThatLeadsIntoAHouseNeedsAProofForTheAddressBehindIt) {
     const Server home{kHome, "home", true, false, "192.168.0.12"};
     Visit(home), LogIn();
-    for (const char* const there : {"192.168.0.40", "fd00::40", "fe80::40%wlan0"}) {
+    for (const char* const there : {"192.168.0.40", "100.64.0.40", "fd00::40", "fe80::40%wlan0"}) {
         SCOPED_TRACE(there);
         Visit({kHome, "home", true, false, there, true});
         EXPECT_FALSE(HasHeard("X-Parse-Session-Token", kSession));

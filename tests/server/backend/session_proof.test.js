@@ -47,3 +47,25 @@ test('whoever comes by a tunnel that ends on the machine is not taken for somebo
     await home.stop();
   }
 });
+
+test('at an address of a VPN, a server proves itself only to who comes by one', async () => {
+  const home = Object.assign(new Backend(), {folder: `${backend.folder}_vpn`, address: '100.64.77.7'});
+  await home.run();
+  try {
+    const {port} = new URL(home.url);
+    home.url = `http://127.0.0.1:${port}/parse`;
+    const session = await home.join('Dora'), {objectId: player} = await home.send('GET', 'users/me', undefined, session);
+    const isProved = async (address, sender) => {
+      const parameters = {player, session: createHash('sha256').update(session).digest('hex'), question: 'x7', address: `${address}:${port}`};
+      return 'proof' in (await home.send('POST', 'functions/ProveSession', parameters, undefined, {'X-Forwarded-For': sender})).result;
+    };
+    for (const [address, sender, isRight] of [
+      ['100.64.77.7', '100.64.0.9', true],
+      ['100.64.77.7', '192.168.0.9', true],
+      ['100.64.77.7', '203.0.113.7', false],  // another network's machine has this address, too, and passes on what it is asked
+      ['127.0.0.1', '100.64.0.9', false],  // perhaps another customer of the same provider
+    ]) assert.equal(await isProved(address, sender), isRight, `${address} for ${sender}`);
+  } finally {
+    await home.stop();
+  }
+});
