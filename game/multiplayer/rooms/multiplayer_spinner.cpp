@@ -1,5 +1,6 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 
+#include "engine/core/time.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -23,7 +24,15 @@ void MultiplayerSpinner::ShowCancelableSpinner(LanguageKey message, std::functio
         {.opacity = SpinnerDialogOpacityOption::Invisible, .canvasSortingOrder = kSortingOrder});
 }
 
-void MultiplayerSpinner::ShowSpinner(LanguageKey message) { ShowCancelableSpinner(std::move(message), &LeaveSession); }
+// Whoever presses CONTINUE twice hits LEAVE, which has just appeared with the focus. So it counts only after a moment.
+static void ShowSince(double begun, LanguageKey message) {
+    constexpr double kTooEarly = 2;  // seconds
+    MultiplayerSpinner::ShowCancelableSpinner(message, [=] {
+        if (engine::Time::Unscaled() - begun > kTooEarly) MultiplayerSpinner::LeaveSession();
+        else if (shown) ShowSince(begun, message);  // the press has closed it
+    });
+}
+void MultiplayerSpinner::ShowSpinner(LanguageKey message) { ShowSince(engine::Time::Unscaled(), std::move(message)); }
 
 void MultiplayerSpinner::CloseSpinner() {
     if (const auto gone = std::exchange(shown, nullptr)) gone->Dispose(), LoadingBackground::Hide();
