@@ -32,7 +32,12 @@ TEST_F(PropsTest, RampsThatLookLikeJumpsSendATruckFlying) {
         const float top = prop.Get<Collider>()->WorldBounds().Max().y;
         TruckRoot& truck = NewTruck();
         float highest = 0;
-        EXPECT_TRUE(DriveTo(truck, 85, 9, [&] { highest = std::max(highest, truck.GetTransform().Position().y); })) << ramp;
+        const auto letGoInTheAir = [&] {  // or most would land on their roof
+            const float height = truck.GetTransform().Position().y;
+            truck.inputController->throttle = height < top + 1 ? 1 : 0;
+            highest = std::max(highest, height);
+        };
+        EXPECT_TRUE(DriveTo(truck, 85, 9, letGoInTheAir)) << ramp;
         EXPECT_GT(highest, top + 1.5f) << ramp;
         DestroyNow(&truck.GetObject()), DestroyNow(&prop);
     }
