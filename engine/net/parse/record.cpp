@@ -111,6 +111,7 @@ void RecordMaker::Fill(Record& record, const Map& answer) {
         else if (key == "createdAt") impl.created = DateTime::Parse(value.Text());
         else if (key == "updatedAt") impl.updated = DateTime::Parse(value.Text());
         else if (key == "__type" || key == "className") continue;
+        else if (key.starts_with('@')) continue;  // the game's own notes, which no server may forge
         else if (!impl.unsaved.Has(key)) impl.fields.Set(key, value);
     }
     if (!impl.updated) impl.updated = impl.created;

@@ -196,6 +196,8 @@ Task<> DropDeleted(Account account) {
     for (const LevelPtr& level : Own(LocalLevels::Deleted())) {
         const Listed* const there = account.Find(*level);
         if (!there || !there->isKept || !level->lineage.Knows(there->state)) continue;
+        // It was published, but the server was put back to an older state since, and only has the copy that it got back.
+        if (!LocalLevels::StoreIdOf(*level).empty()) continue;
         Parse::Map parameters = IdsOf(*level);
         parameters.Set("state", level->lineage.state);
         parameters.Set("past", level->lineage.PastText());

@@ -8,10 +8,10 @@
 namespace game::LevelInfos {
 
 // Fields of a level's record: its id here, the record it was uploaded to, the last state that the maker's account has got, and its
-// makers.
-inline constexpr const char* kIdField = "LocalId";
+// makers. No server can set them, thanks to the '@'.
+inline constexpr const char* kIdField = "@LocalId";
 inline constexpr const char* kPicture = ".jpg";
-inline constexpr const char *kStoreIdField = "StoreId", *kSentField = "StateInAccount", *kMakersField = "Makers";
+inline constexpr const char *kStoreIdField = "@StoreId", *kSentField = "@StateInAccount", *kMakersField = "@Makers";
 
 struct LocalLevelInfo {
     std::string name;

@@ -86,7 +86,7 @@ Task<Response<std::shared_ptr<AIGenericEvent>>> WaitForResult(std::string eventI
     }
     try {
         const CacheEntry entry = FileCache::Get(CacheTier::Temporary, CacheKeys::AiKtx2(eventId));
-        co_await entry.WriteBytesAsync(std::move(made.ktx2));
+        if (!entry.Exists()) co_await entry.WriteBytesAsync(std::move(made.ktx2));  // as for paint
     } catch (const std::exception& error) {
         Log::Warning(fmt::format("[AIGenericClient] KTX2 cache write failed: {}", error.what()));
     }

@@ -65,7 +65,8 @@ Task<LiveryResponse> WaitViaResultUrl(std::string eventId, std::string ktx2WaitU
     }
     try {
         const CacheEntry entry = FileCache::Get(TierFor(eventId), CacheKeys::LiverySkinKtx2(eventId));
-        co_await entry.WriteBytesAsync(std::move(made.ktx2));
+        // What is there stays: another server could name the paint of one's own truck.
+        if (!entry.Exists()) co_await entry.WriteBytesAsync(std::move(made.ktx2));
     } catch (const std::exception& error) {
         Log::Warning(fmt::format("[ZOZizizaClient] KTX2 cache write failed: {}", error.what()));
     }
