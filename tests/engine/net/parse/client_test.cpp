@@ -170,6 +170,14 @@ TEST_F(ParseTest, NoServerMakesAPlayerSomebodyElse) {
     EXPECT_EQ(Client::Current()->Id() + Client::Current()->Name(), "u1Berta");
 }
 
+// A level's notes say which file on this machine is its own.
+TEST_F(ParseTest, NoServerForgesWhatTheProgramNotesOfARecord) {
+    answer_ = [](const Request&) { return Reply{200, R"({"objectId":"t1","name":"Anna","@file":"precious"})"}; };
+    const auto truck = Wait(Query::Get<Truck>("t1"));
+    EXPECT_EQ((*truck)["name"].Text(), "Anna");
+    EXPECT_FALSE((*truck)["@file"]);
+}
+
 TEST_F(ParseTest, AWrongTokenChangesNothing) {
     SignIn();
     answer_ = [](const Request&) { return Reply{400, R"({"code":209,"error":"Invalid session token"})"}; };
