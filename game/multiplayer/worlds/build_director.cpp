@@ -356,14 +356,16 @@ bool BuildDirector::LeaveIfOver(const BuildWorldWord& word) {
 
 // ---- What builders read
 
+static const LanguageKey kDiskIsFull("menu_multiplayer_freeroam_build_unsaved_disk_full",
+                                     "Your disk is full. Make room, or what you built last is lost when you leave.");
+
 std::string BuildDirector::WhyUnsaved() const {
     const auto say = [](const char* key, const char* english) {
         return Language::GetTranslation(LanguageKey(key, english));
     };
     if (stage_ != Stage::Ready) return "";
-    if (peer_->Own().IsDiskFull() && (!HostMayBuild() || netTrouble != BuildHostStore::Trouble::None))
-        return say("menu_multiplayer_freeroam_build_unsaved_disk_full",
-                   "Your disk is full. Make room, or what you built last is lost when you leave.");
+    const bool waits = !HostMayBuild() || netTrouble != BuildHostStore::Trouble::None || !peer_->HeldBack().empty();
+    if (waits && peer_->Own().IsDiskFull()) return Language::GetTranslation(kDiskIsFull);
     if (!HostMayBuild())
         return peer_->Own().IsEmpty()
                    ? ""
@@ -398,7 +400,8 @@ void BuildDirector::TellWhatIsKept() {
     if (instance && pushPendingEdits) pushPendingEdits();
     if (!instance || !instance->peer_ || instance->WhyUnsaved().empty()) return;
     const OwnChanges& own = instance->peer_->Own();
-    if (own.IsEmpty() || own.IsDiskFull()) return;
+    if (own.IsEmpty()) return;
+    if (own.IsDiskFull()) return DialogUtil::ShowInfoDialog(kDiskIsFull);
     DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_kept",
                                 "Not all that you built is saved yet. Your game keeps the rest, and shows it when you are "
                                 "back."});
