@@ -115,6 +115,7 @@ void Run::PlaceTruck(TruckRoot& truck) {
 
 void Run::PlaceOpponents() {
     if (place_.opponents.empty()) return;
+    view_.emplace();
     auto others = Database::Trucks(int(place_.opponents.size()), false, &ProfileTruck());
     for (const auto& [start, given] : place_.opponents) {
         if (!given && others.empty()) continue;  // the game has no more trucks

@@ -10,6 +10,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/task.h"
 #include "engine/scene/scene_object.h"
+#include "game/driving/cameras/clear_view.h"
 #include "game/run/run_rules.h"
 #include "game/shell/game_mode_base.h"
 
@@ -144,6 +145,7 @@ private:
     engine::Ref<TruckRoot> truck_;
     bool ownsTruck_;
     std::vector<engine::Ref<TruckRoot>> opponents_;
+    std::optional<ClearView> view_;  // only with opponents
     std::shared_ptr<InputiPhone> driver_;
     std::shared_ptr<TrickMachine> score_;  // keeps the score while the truck is being repaired
     bool held_ = false, hadTractionControl_ = true;

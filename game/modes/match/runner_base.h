@@ -9,10 +9,10 @@
 #include "engine/net/session/call.h"
 #include "engine/net/session/state.h"
 #include "engine/scene/scenes.h"
+#include "game/driving/cameras/clear_view.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/level_delivery.h"
 #include "game/multiplayer/rooms/match_runner.h"
-#include "game/multiplayer/truck/clear_view.h"
 
 namespace game {
 

@@ -1,4 +1,4 @@
-#include "game/multiplayer/truck/clear_view.h"
+#include "game/driving/cameras/clear_view.h"
 
 #include <algorithm>
 #include <optional>
@@ -7,10 +7,10 @@
 #include "engine/render/marks.h"
 #include "engine/render/renderer.h"
 #include "engine/render/shader.h"
+#include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/camera_base.h"
-#include "game/multiplayer/entities/network_entity.h"
-#include "game/multiplayer/truck/network_truck.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -32,11 +32,11 @@ void ClearView::Mark(Camera& camera) {
     constexpr float kReach = 8;  // metres: half a truck, and the widest opening
     const std::optional<Vec3> watched = Watched();
     if (&camera != Camera::Main() || !watched) return;
-    const auto& trucks = NetworkEntity::GetTrucks();
-    const auto away = [&](const NetworkTruck* truck) { return Distance(truck->GetTransform().Position(), *watched); };
+    const auto trucks = Find::All<TruckRoot>();
+    const auto away = [&](const TruckRoot* truck) { return Distance(truck->GetTransform().Position(), *watched); };
     const auto shown = std::ranges::min_element(trucks, {}, away);
     const Vec3 eye = camera.GetTransform().Position(), way = *watched - eye;
-    for (const NetworkTruck* truck : trucks) {
+    for (const TruckRoot* truck : trucks) {
         const Vec3 here = truck->GetTransform().Position() - eye;
         const float along = Clamp01(Dot(here, way) / std::max(Dot(way, way), 0.01f));
         if (truck == *shown || Distance(here, way * along) > kReach) continue;
