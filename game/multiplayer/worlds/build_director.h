@@ -145,7 +145,7 @@ private:
 
     std::unique_ptr<WorldPeer> peer_;  // as long as the session is one of a world
     BuildGhostRegistry ghosts_;
-    engine::Subscription received_;
+    engine::Subscription received_, closing_;
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
     std::map<PlayerRef, std::deque<Changes>> submitted_;  // changes that wait to be judged, by the player who made them

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
 #include <string>
 
+#include "engine/assets/files.h"
 #include "engine/core/path.h"
 #include "game/editor/scopes/world_record.h"
 
@@ -14,10 +16,13 @@ namespace game {
 //
 // A change is on its way until the host has told everybody, and is sent again meanwhile, or waits until it can be sent. After
 // that all see it, but the host may vanish before it is stored. So the builder's game keeps it until the host says that it is
-// stored, and hands it to the next host otherwise. All this is on the disk, too, in case the game ends.
+// stored, and hands it to the next host otherwise. All this is on the disk, too, in case the game ends. What the disk has no room
+// for stays in memory when the player leaves, and is written as soon as there is room.
 class OwnChanges {
 public:
-    OwnChanges(std::string worldId, std::string account);
+    using Write = std::function<void(const engine::Path&, engine::Span)>;  // any thread. Throws if the disk is full
+
+    OwnChanges(std::string worldId, std::string account, Write = &engine::Files::Replace);
 
     struct Change {
         WorldTree tree;
@@ -37,15 +42,15 @@ public:
     void Stored(const WorldRecord&, int64_t edit);  // the backend has all edits up to this one
     void HostHasChanged(const WorldRecord&);        // the new host may lack what isn't stored
 
-    // What waits on the disk since the player was here last. `restores`: how often the world was put back to an older state. False:
+    // What waits since the player was here last. `restores`: how often the world was put back to an older state. False:
     // it was put back since, and something was left out for that.
     bool TakeUp(const WorldRecord&, int restores);
 
     std::set<TreeId> unseen;  // changes that this player's scene may not show, since they come from the disk
 
-    void Keep(const WorldRecord&, int restores);  // call it each frame: writes what has changed, a little later
-    void KeepNow(const WorldRecord&, int restores);
-    bool IsDiskFull() const;  // what the disk lacks is lost if the game ends before it is stored
+    void Keep(const WorldRecord&, int restores);     // call it each frame: writes what has changed, a little later
+    void KeepNow(const WorldRecord&, int restores);  // the player leaves
+    bool IsDiskFull() const;                         // what the disk lacks is lost if the game ends before it is stored
 
 private:
     // Which objects the player has put into a tree or taken out. What it looks like is in the record, with what others have
@@ -57,6 +62,7 @@ private:
     struct Disk;
 
     std::string FileName(int restores) const;
+    bool DropEarlierLives(const std::string& present) const;
     WorldTrees All(const WorldRecord&) const;
     void Join(const WorldTree& waited, const WorldRecord&);
     void DropEmpty();

@@ -19,16 +19,29 @@ static constexpr double kBytesASecond = 250'000, kAtOnce = 20;
 static constexpr int kEverybody = 8;
 
 WorldPeer::WorldPeer(std::shared_ptr<BuildHostStore> world, const std::string& account, Links links)
-    : store(std::move(world)), account_(account), links_(std::move(links)), own_(store->worldId, account) {
+    : store(std::move(world)), account_(account), links_(std::move(links)), own_(store->worldId, account, links_.write) {
     store->onLearned = [this](const WorldTrees& trees) {
         Show(trees);
         if (session_.Leads()) links_.send({}, trees, Kind::Told);
     };
 }
 
+void WorldPeer::KeepNow() {
+    if (!store->restores) return;
+    TakeUp();
+    own_.KeepNow(store->record, *store->restores);
+}
+
+// Comes before anything is kept, since that would take the place of what has waited.
+void WorldPeer::TakeUp() {
+    if (std::exchange(tookUp_, true)) return;
+    if (!own_.TakeUp(store->record, *store->restores)) links_.onLeftOut();
+    sendAgainAt_ = 0;
+}
+
 void WorldPeer::End() {
     store->onLearned = nullptr;
-    if (store->restores) own_.KeepNow(store->record, *store->restores);
+    KeepNow();
 }
 
 void WorldPeer::Update(const Session& session) {
@@ -42,12 +55,9 @@ void WorldPeer::Update(const Session& session) {
     }
     if (session.Leads()) caughtUp = true;
     else if (session.hostBuilds) store->storedEdit = std::max(store->storedEdit, session.storedEdit);
-    if ((caughtUp || session.IsWithoutBuilder()) && !std::exchange(tookUp_, true)) {
-        if (!own_.TakeUp(store->record, *store->restores)) links_.onLeftOut();
-        sendAgainAt_ = 0;
-    }
+    if (caughtUp || session.IsWithoutBuilder()) TakeUp();
     own_.Stored(store->record, store->storedEdit);
-    own_.Keep(store->record, *store->restores);
+    if (tookUp_) own_.Keep(store->record, *store->restores);
     if (session.Leads() && !before.Leads()) sendAgainAt_ = 0;
     if (own_.OnTheirWay().empty()) heldBack_.clear();
     else if (Time::Unscaled() >= sendAgainAt_) HandInAll();

@@ -50,6 +50,7 @@ public:
         std::function<void(const WorldTree& own, Waits)> onHeldBack = [](const WorldTree&, Waits) {};
         WorldRecord::WhereIs whereIs = [](const std::string&) { return std::nullopt; };
         std::size_t largest = std::numeric_limits<std::size_t>::max();  // bytes of a tree that can be sent
+        OwnChanges::Write write = &engine::Files::Replace;              // to the player's disk
     };
 
     struct Builder {  // who sends a change
@@ -71,6 +72,7 @@ public:
     WorldTrees TakeToShow();  // as the player's scene should show them
     const Session& Now() const { return session_; }
     void Update(const Session&);  // each frame, once the world is loaded
+    void KeepNow();               // what isn't stored, on this player's disk
     void End();                   // the session is over for this player
 
     void Build(WorldTrees changes);  // what this player has just built
@@ -85,6 +87,7 @@ public:
 private:
     bool MayBuild() const;
     void NoteNewHost();
+    void TakeUp();
     void HandIn(const std::set<TreeId>& changes);
     void HandInAll();
     std::optional<Waits> WhyNotYet(const WorldTree&, const WorldTrees& sent) const;

@@ -33,7 +33,12 @@ protected:
                                                                  },
                                                              .onRefused = [](auto&) {},
                                                              .onLeftOut = [] {},
-                                                             .onHeldBack = [this](auto&, WorldPeer::Waits) { told_++; }});
+                                                             .onHeldBack = [this](auto&, WorldPeer::Waits) { told_++; },
+                                                             .write =
+                                                                 [this](const Path& file, Span bytes) {
+                                                                     if (isDiskFull_) throw std::runtime_error("full");
+                                                                     Files::Replace(file, bytes);
+                                                                 }});
     }
     void Leave() { peer_->End(); }
     void Play(PlayerRef host, bool hostBuilds) {
@@ -58,6 +63,7 @@ protected:
     }
 
     int most_ = 3, told_ = 0;
+    bool isDiskFull_ = false;
     WorldTrees stored_;
     Ids sent_;
     std::unique_ptr<WorldPeer> peer_;
@@ -81,6 +87,40 @@ TEST_F(KeptChanges, WhatAPlotHasNoRoomForWaitsAlsoOverARestartUntilThereIs) {
     AnnaSays(Kind::Told, {{1, 100, Plot(1, "a", {}, "ben", 9)}});
     PlayWithAnna();
     EXPECT_EQ(sent_, (Ids{11, 12, 13, 14, 15}));
+}
+
+TEST_F(KeptChanges, ABrokenLineCostsNothingThoughTheDiskIsFull) {
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    Build(11);
+    PlayWithAnna();
+    isDiskFull_ = true;
+    for (const TreeId id : {12, 13}) {
+        Build(id);
+        PlayAlone();
+        Leave();
+        Come();
+        PlayAlone();
+    }
+    EXPECT_EQ(TakeShown(), (Ids{11, 12, 13}));
+    Leave();
+    isDiskFull_ = false;
+    Run(6);
+    const auto written = Files::Read(Application::Info().persistent / "Worlds" / "world.ben.0");
+    EXPECT_EQ(Unpack(SceneEditData::FromBytes(written.value())).size(), 3u);
+}
+
+TEST_F(KeptChanges, WhoeverBuildsBeforeTheHostHasAnsweredKeepsWhatHasWaited) {
+    Build(11);
+    PlayAlone();
+    Leave();
+    Come();
+    Build(12);
+    PlayWithAnna();
+    Leave();
+    Come();
+    PlayAlone();
+    EXPECT_EQ(TakeShown(), (Ids{11, 12}));
 }
 
 TEST_F(KeptChanges, WhatTheHostRefusesStaysWithItsBuilderButForOthersThings) {
