@@ -271,7 +271,7 @@ void UITrick::TellLoss(bool hadPoints) {
     DisplayTrick(kRed, secondsLost_ > 0
                            ? LanguageKey("trick_combo_lost_seconds", "COMBO LOST! -{0} SECONDS").With(secondsLost_)
                            : LanguageKey("trick_combo_lost", "COMBO LOST!"));
-    Call(&UITrick::HideMessage, 2);
+    HideMessageAfter(2);
 }
 // A message stands where tricks have their names, and must still be read.
 bool UITrick::HoldsMessage() const {
@@ -279,8 +279,12 @@ bool UITrick::HoldsMessage() const {
     constexpr double kRead = 1.5;
     return named_ < 0 && !trick->Hidden() && Time::Now() - namedAt_ < kRead;
 }
+void UITrick::HideMessageAfter(double seconds) {
+    messageEnds_ = Time::Now() + seconds;
+    Call(&UITrick::HideMessage, seconds);
+}
 void UITrick::HideMessage() {
-    if (named_ < 0) Show(trick, false);
+    if (named_ < 0 && Time::Reached(messageEnds_)) Show(trick, false);  // else it is that of an earlier message
 }
 
 void UITrick::ResetTrickArray() {
@@ -322,6 +326,7 @@ void UITrick::Overtime() {
     TaggedEvents::Invoke("FireworkTrigger", "Overtime");
     Show(scoreOvertime);
     Show(scoreCurrent, false);
+    HideMessageAfter(1.5);
     Call(&UITrick::HideOverTime, 1.5);
     if (UITimerCountDown* clock = UITimerCountDown::Instance()) {
         clock->SetBlue();
@@ -330,7 +335,6 @@ void UITrick::Overtime() {
     onOvertime.Raise();
 }
 void UITrick::HideOverTime() {
-    HideMessage();
     Show(scoreOvertime, false);
     Show(scoreCurrent);
 }
@@ -366,7 +370,7 @@ void UITrick::TellCost(int seconds) {
     DisplayTrick(kRed, LanguageKey("trick_overtime_over", "OVERTIME OVER! -{0} SECONDS").With(seconds));
     named_ = -1, namedAt_ = Time::Now();
     for (const auto& label : {stat, statType}) Show(label, false);
-    Call(&UITrick::HideMessage, 2);
+    HideMessageAfter(2);
 }
 
 void UITrick::Describe(Type<UITrick>& t) {

@@ -84,6 +84,7 @@ private:
     void TellLoss(bool hadPoints);
     void TellCost(int seconds);
     bool HoldsMessage() const;
+    void HideMessageAfter(double seconds);
     void HideMessage();
     void ResetTrickArray();
     void PlaceMultiplier();
@@ -98,7 +99,7 @@ private:
     int named_ = -1;          // the trick whose name was shown last
     int secondsLost_ = 0;     // that the end of overtime has taken from the clock
     bool tellsLoss_ = false;  // a combo shakes, and the word that it is lost comes next
-    double namedAt_ = 0;
+    double namedAt_ = 0, messageEnds_ = 0;
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // the numbers that are shown now
     int totalScoreCounter_ = 0, currentTotal_ = 0;         // the total that is shown now, and the one that it counts up to
     engine::Vec3 scoreCurrentOriginalPosition_, scoreCurrentOriginalScale_, flyingScale_;

@@ -110,14 +110,17 @@ TEST_F(TrickDisplayTest, OvertimeLendsSecondsToTheClock) {
     machine_.endOvertime.Raise();
     EXPECT_EQ(display_.timer->TargetTime(), 75) << "five seconds are always left";
 
-    machine_.overtime.Raise();
     machine_.score = 800;
     Run(2);
+    machine_.overtime.Raise();
+    Run(0.4);
     machine_.score = 0;
     machine_.onCancel.Raise();
     machine_.endOvertime.Raise();
     Run(0.6);
     EXPECT_EQ(display_.trick->Text(), "<color=#FF5040>COMBO LOST! -18 SECONDS") << "all but five";
+    Run(1.5);
+    EXPECT_FALSE(display_.trick->Hidden()) << "it went with the word that overtime had begun";
     LevelAsset::current = nullptr;
 }
 
