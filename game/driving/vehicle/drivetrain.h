@@ -150,7 +150,7 @@ private:
 
     bool OnGround() const;
     bool Gripping() const;
-    int WantedForwardGear() const;
+    int WantedForwardGear();
     bool InDifferential(const Wheel&) const;
     bool DriveDisconnected(const Wheel&) const;
     float AxleScale(const Wheel&) const;
@@ -169,6 +169,7 @@ private:
     float mengageSpeed_ = 0, clutchThreshold_ = 0.005f, thresholdLimit_ = 0.005f, rpmFactor_ = 1e6f;
     float idlethrottleMinRPMDown_ = 0, engineInertia_ = 0.3f, maxPowerEngineTorque_ = 0;
     double lastShiftTime_ = -1, shiftDelay_ = -1;
+    double stoodAt_ = 0;      // when a driven wheel last touched the ground
     float matchingLeft_ = 0;  // seconds until the engine turns as the gear that was just engaged wants it
     bool canShiftAgain_ = true;
 

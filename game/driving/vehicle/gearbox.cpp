@@ -97,10 +97,12 @@ bool Drivetrain::Gripping() const { return clutch_.locked && std::abs(slipRatio)
 
 // Who lets go of the throttle rolls on in the highest gear, since a low one would brake the truck. So does who flies: in a low
 // gear, the wheels could hardly gain speed to lift the nose, and without throttle would throw it down.
-int Drivetrain::WantedForwardGear() const {
+int Drivetrain::WantedForwardGear() {
     constexpr float kPullsAgain = 12, kRollsOn = 13;  // m/s; apart, or tapping the throttle would shift each time
+    constexpr double kHop = 0.25;  // seconds in the air that don't count as a flight, or each bump would be heard as a shift
     const int highest = int(gearRatios.size()) - 1;
-    if (!OnGround()) return highest;
+    if (OnGround()) stoodAt_ = Time::Now();
+    else return Time::Now() - stoodAt_ > kHop ? highest : gear;
     if (carcontroller_->pedals.throttle == 0) return velo > kRollsOn ? highest : velo < 3 ? first : gear;
     if (velo < kPullsAgain) return first;
     return rpm >= maxPowerRPM ? std::max(GearForSpeed(), gear) : gear;

@@ -215,15 +215,15 @@ TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
     PushedProps::Begin();
     if (isGuest_) Pedals(Own()).throttle = 0.5f;
-    Play(5);
-    Pedals(Own()).throttle = 0, Pedals(Own()).braking = 1;
     Play(2);
+    Pedals(Own()).throttle = 0, Pedals(Own()).braking = 1;  // the truck backs away, and the crate comes to rest
+    Play(3);
     const Vec3 moved = crate.GetTransform().Position();
     EXPECT_GT(Distance(moved, {20, 1, 8}), 1);
     // As if the crate had bounced in another direction here.
     if (!isGuest_) crate.GetTransform().SetPosition(moved + Vec3{3, 0, 0});
     Play(2);
-    EXPECT_LT(Distance(crate.GetTransform().Position(), moved), 1);
+    EXPECT_LT(Distance(crate.GetTransform().Position(), moved), 0.3f);
     PushedProps::End();
 }
 
