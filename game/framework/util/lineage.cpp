@@ -21,6 +21,14 @@ void Lineage::GoOnTo(std::string next) {
     state = std::move(next);
 }
 
+void Lineage::GoOnFromBoth(const Lineage& other) {
+    std::vector<std::string> both = other.past;
+    if (!other.state.empty()) Note(both, other.state);
+    for (const std::string& before : past) Note(both, before);
+    std::erase(both, state);
+    past = std::move(both);
+}
+
 std::string Lineage::PastText() const {
     auto first = past.end();
     for (std::size_t length = 0; first != past.begin(); first--)

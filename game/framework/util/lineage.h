@@ -18,6 +18,7 @@ struct Lineage {
     std::vector<std::string> past;  // the states that it has come from, the last one at the end
 
     void GoOnTo(std::string next);               // call it when the contents have changed, before any copy of them is made
+    void GoOnFromBoth(const Lineage& other);     // call it when the other copy can be replaced by this one, too
     bool Knows(std::string_view earlier) const;  // whether that is its state, or one that it has come from
     bool HasGoneOnFrom(const Lineage& earlier) const { return Knows(earlier.state); }  // also if both are the same
 

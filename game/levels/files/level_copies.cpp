@@ -269,6 +269,8 @@ Task<> Compare() {
         if (const Listed* there = account->Find(*level); there && !claimed.insert(there->id).second)
             LocalLevels::Separate(*level);
         if (!IsLacking(*account, *level) && !co_await HasLost(*account, level)) continue;
+        if (const Listed* there = account->Find(*level); there && !level->lineage.Knows(there->state))
+            if (const auto changed = (co_await Find(level)).Value()) co_await TakeNewName(changed, level);
         if (!MaySend(player)) co_return;
         lastSent = Time::Real();
         isDone &= co_await Send(level, player);
@@ -313,12 +315,33 @@ static Task<std::optional<Image>> PictureOf(std::shared_ptr<InAccount> there) {
     co_return co_await Workers::Run([bytes = std::move(first.stream)] { return ReadImage(bytes, Budgets::kThumbnail); });
 }
 
-Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
+// What its maker has called the level there. Only a copy that was neither published nor given a note tells it itself.
+static const Parse::Data& Told(const InAccount& there, const char* field) {
+    const Parse::Data& told = (*there.revision)["told"];
+    return told ? told[field] : (*there.level)[field];
+}
+
+static Task<Bytes> ReadLevel(std::shared_ptr<InAccount> there) {
     auto read = co_await there->revision->ReadData();
     read.Throw();
     FileEntry first;
     if (IFileReader reader = read.Value().reader; !reader.Next(first)) throw Error("The file of this level is empty.");
-    co_await DeserializeLevel(first.stream);  // throws if it is none, before it takes room on the disk
+    co_return std::move(first.stream);
+}
+
+Task<> TakeNewName(std::shared_ptr<InAccount> there, LevelPtr here) try {
+    const Lineage account = there->revision->States();
+    const std::string name = Told(*there, "Name").Text();
+    if (name.empty() || name == here->Name() || !LocalLevels::IsLocal(*here)) co_return;
+    if (here->lineage.HasGoneOnFrom(account) || account.HasGoneOnFrom(here->lineage)) co_return;
+    LocalLevels::TakeNewName(*here, name, account, co_await ReadLevel(there));
+} catch (const std::exception& error) {
+    Log::Warning(std::string("[LEVELEDITOR] A level's new name can't be had: ") + error.what());
+}
+
+Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
+    const Bytes bytes = co_await ReadLevel(there);
+    co_await DeserializeLevel(bytes);  // throws if it is none, before it takes room on the disk
     const auto picture = co_await PictureOf(there);
     // It may have come by another way while this one was loading.
     if (const LevelPtr meanwhile = here ? nullptr : OnThisMachine(*there->level)) co_return meanwhile;
@@ -328,13 +351,11 @@ Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
     if (here && !there->revision->States().HasGoneOnFrom(here->lineage) && !(co_await StillHas(here)).value_or(false))
         LocalLevels::NoteInAccount(*here, "");
     const PublishedLevel& record = *there->level;
-    const Parse::Data& told = (*there->revision)["told"];  // only what was neither published nor given a note has it
-    for (const char* field : {"Name", "GameModeData", "ScriptedModeNames"})
-        level->Set(field, told ? told[field] : record[field]);
+    for (const char* field : {"Name", "GameModeData", "ScriptedModeNames"}) level->Set(field, Told(*there, field));
     if (record.IsPublished() || record.ownId.empty()) LocalLevels::NoteStored(*level, record);
     if (!record.ownId.empty()) level->ownId = record.ownId;
     level->lineage = there->revision->States();
-    LocalLevels::SaveFromElsewhere(*level, first.stream);
+    LocalLevels::SaveFromElsewhere(*level, bytes);
     LocalLevels::NoteInAccount(*level, level->lineage.state);
     if (picture) LocalLevels::SavePicture(*level, *picture);
     co_return level;
@@ -360,14 +381,6 @@ Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft) {
     co_return record;
 }
 
-void GoOnFrom(const Lineage& other, PublishedLevel& level) {
-    std::vector<std::string> both = other.past;
-    Lineage::Note(both, other.state);
-    for (const std::string& before : level.lineage.past) Lineage::Note(both, before);
-    std::erase(both, level.lineage.state);
-    level.lineage.past = std::move(both);
-}
-
 Task<bool> KeepAsRevision(LevelPtr draft) {
     co_await Compare();
     Parse::Map parameters = IdsOf(*draft);
@@ -375,7 +388,7 @@ Task<bool> KeepAsRevision(LevelPtr draft) {
     const auto kept = co_await ParseUtil::CallWithin<Parse::Data>(kPatience, "KeepAsRevision", std::move(parameters), {},
                                                                   CloudFuncOptions::NoRetry);
     const auto latest = kept.Value().Bool() ? (co_await Find(draft)).Value() : nullptr;
-    if (latest) GoOnFrom(latest->revision->States(), *draft);
+    if (latest) draft->lineage.GoOnFromBoth(latest->revision->States());
     co_return latest != nullptr;
 }
 

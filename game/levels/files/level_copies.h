@@ -20,6 +20,9 @@ engine::Task<Response<std::shared_ptr<InAccount>>> Find(LevelPtr);
 // Saves the account's copy on this machine, in place of `here` if there is one. Throws if that isn't possible.
 engine::Task<LevelPtr> Fetch(std::shared_ptr<InAccount>, LevelPtr here = nullptr);
 
+// Another machine may have given the level a new name, while this one has built on; see LocalLevels::TakeNewName.
+engine::Task<> TakeNewName(std::shared_ptr<InAccount>, LevelPtr here);
+
 // The copy on this machine of a level in the store, if the present player may change it.
 LevelPtr OnThisMachine(const PublishedLevel& record);
 
@@ -33,8 +36,6 @@ engine::Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft);
 // Call it before the maker goes on with an older revision: what they have saved last becomes a revision, too, so the next save may
 // take its place everywhere. False: the account can't do that now, and the level here must not give way.
 engine::Task<bool> KeepAsRevision(LevelPtr draft);
-// The next state of the level will have gone on from this one, too: its maker has seen both, and chosen.
-void GoOnFrom(const Lineage&, PublishedLevel&);
 
 // Sends what the account lacks, and fetches what this machine lacks. Does nothing if nobody is signed in.
 engine::Task<> Compare();

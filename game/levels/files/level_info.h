@@ -7,9 +7,9 @@
 // What `LocalLevels` notes of each level in a file beside it. Only for its own source files.
 namespace game::LevelInfos {
 
-// Fields of a level's record: its id here, the record it was uploaded to, the last state that the maker's account has got, and its
-// makers. No server can set them, thanks to the '@'.
-inline constexpr const char* kIdField = "@LocalId";
+// Fields of a level's record: its id here and the name that it had then, the record it was uploaded to, the last state that the
+// maker's account has got, and its makers. No server can set them, thanks to the '@'.
+inline constexpr const char *kIdField = "@LocalId", *kNameField = "@LocalName";
 inline constexpr const char* kPicture = ".jpg";
 inline constexpr const char *kStoreIdField = "@StoreId", *kSentField = "@StateInAccount", *kMakersField = "@Makers";
 
@@ -23,8 +23,9 @@ struct LocalLevelInfo {
     std::string copyOf = {};                      // the level of another maker that this one began as, and its state then
     std::string state = {};                       // see Lineage
     std::vector<std::string> past = {};
-    std::string sent = {};   // the last state that the maker's account has got
-    bool isDeleted = false;  // the level's file is gone. This stays, so that the account doesn't bring the level back
+    std::string sent = {};      // the last state that the maker's account has got
+    std::string sentName = {};  // and its name. Older versions of the game noted none
+    bool isDeleted = false;     // the level's file is gone. This stays, so that the account doesn't bring the level back
 
     static void Describe(engine::Type<LocalLevelInfo>&);
 };
@@ -37,6 +38,7 @@ std::string NewId();  // never that of a deleted level, since an autosave of tha
 LevelPtr Make(const std::string& id, const LocalLevelInfo&);
 std::vector<std::string> TextsOf(const PublishedLevel&, const char* field);
 void Note(PublishedLevel&, const char* field, const std::vector<std::string>& texts);
+void NoteNameHere(PublishedLevel&);  // so that a save can tell whether the player has given it a new one
 void ShowPicture(PublishedLevel&, const engine::Parse::File&);
 
 // ---- Reading and writing
@@ -52,6 +54,8 @@ void TryToWrite(const std::string& id, const LocalLevelInfo&);  // for what can 
 // ---- What each level has come from
 
 void GoOn(Lineage&, engine::Span level, const std::string& name, bool isRenamed = false);
+// Whether a copy differs only in its name from what this level was before they went their own ways.
+bool HasOnlyNewName(const Lineage& copy, engine::Span copyBytes, const PublishedLevel&);
 void SplitOff(const std::string& id, LocalLevelInfo);                 // makes a level of its own from this one's file
 std::string DatedName(const std::string& id, const LocalLevelInfo&);  // tells two states of one level apart in lists
 

@@ -77,7 +77,7 @@ bool IsForAccount(const PublishedLevel& level) {
 bool IsInAccount(const PublishedLevel& level) { return level[kSentField].Text() == level.lineage.state; }
 void NoteInAccount(const PublishedLevel& level, const std::string& state) {
     LocalLevelInfo info = ReadWithState(IdOf(level));
-    info.sent = state;
+    info.sent = state, info.sentName = info.name;
     TryToWrite(IdOf(level), info);
 }
 
@@ -87,7 +87,7 @@ void NotePublished(PublishedLevel& level, const PublishedLevel& record) {
     const std::string id = IdOf(level);
     LocalLevelInfo info = ReadWithState(id);
     info.storeId = record.Id();
-    info.sent = level.lineage.state;
+    info.sent = level.lineage.state, info.sentName = info.name;
     TryToWrite(id, info);
 }
 
@@ -138,10 +138,27 @@ std::map<std::string, std::string> ByAnyId() {
 }
 
 void Save(PublishedLevel& level, Span levelBytes) {
-    const bool isRenamed = IsLocal(level) && Read(IdOf(level)).name != level.Name();
+    const bool isRenamed = IsLocal(level) && level.Name() != level[kNameField].Text();
+    if (IsLocal(level) && !isRenamed) {  // another machine's name may have come since the level was opened
+        const LocalLevelInfo here = Read(IdOf(level));
+        if (!here.name.empty()) level.SetName(here.name);
+        if (here.state == level.lineage.state) level.lineage.GoOnFromBoth({here.state, here.past});
+    }
     // first: should the disk be full, the level may still be published
     GoOn(level.lineage, levelBytes, level.Name(), isRenamed);
     SaveFromElsewhere(level, levelBytes);
+}
+
+void TakeNewName(PublishedLevel& level, const std::string& name, const Lineage& other, Span otherBytes) {
+    const std::string id = IdOf(level);
+    LocalLevelInfo info = ReadWithState(id);
+    if (!info.sentName.empty() && info.name != info.sentName) return;
+    if (HasOnlyNewName(other, otherBytes, level)) level.lineage.GoOnFromBoth(other);
+    info.name = info.sentName = name;
+    info.past = level.lineage.past;
+    Write(id, info);
+    level.SetName(name);
+    NoteNameHere(level);
 }
 
 void SaveFromElsewhere(PublishedLevel& level, Span levelBytes) {
@@ -157,6 +174,7 @@ void SaveFromElsewhere(PublishedLevel& level, Span levelBytes) {
     level.SetAsServer(kIdField, id);
     if (isNew) Note(level, kMakersField, {Ownership::Player()});
     Write(id, level);
+    NoteNameHere(level);
 }
 
 void SavePicture(const PublishedLevel& level, const Image& picture) try {

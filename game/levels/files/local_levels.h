@@ -59,9 +59,12 @@ std::map<std::string, std::string> ByAnyId();  // see KeptLeague::levelsByAnyId
 // the account hasn't got that, it becomes a level of its own.
 void Save(PublishedLevel&, engine::Span levelBytes);
 void SaveFromElsewhere(PublishedLevel&, engine::Span levelBytes);  // the same for what the account has: it keeps its state
-void SavePicture(const PublishedLevel&, const engine::Image&);     // stores the picture that lists show. Call it after Save
-void Delete(const PublishedLevel&);                                // only for local levels of the present player
-std::vector<LevelPtr> Deleted();                                   // those that were in an account. Their files are gone
+// Another copy of the level has got this name, while this one was changed. This one takes it, unless it has got a new one, too. If
+// the other one has changed in nothing else, this one has then gone on from it, and nobody needs to choose.
+void TakeNewName(PublishedLevel&, const std::string& name, const Lineage& other, engine::Span otherBytes);
+void SavePicture(const PublishedLevel&, const engine::Image&);  // stores the picture that lists show. Call it after Save
+void Delete(const PublishedLevel&);                             // only for local levels of the present player
+std::vector<LevelPtr> Deleted();                                // those that were in an account. Their files are gone
 engine::DateTime SavedAt(const PublishedLevel&);
 
 // Whether its maker is signed in, and it belongs in their account: it was saved while they were signed in there

@@ -123,6 +123,33 @@ TEST_F(LevelCopiesTest, ALevelThatStaysOpenStaysOneLevel) {
     EXPECT_EQ(LocalLevels::All().size(), 1u);
 }
 
+// The laptop builds on offline, from a copy that still has the old name.
+TEST_F(LevelCopiesTest, ANewNameStaysThoughAnotherMachineBuildsOn) {
+    Save("ramps");
+    Compare();
+    GoTo("laptop");
+    Compare();
+    const LevelPtr open = Here();
+    GoTo("desktop");
+    const LevelPtr renamed = Here();
+    renamed->SetName("Dusty Castle");
+    Save("ramps", renamed);
+    Compare();
+
+    GoTo("laptop");
+    for (const char* content : {"ramps and cars", "ramps, cars and buses"}) {
+        Save(content, open);
+        Compare();
+        EXPECT_EQ(Here()->Name(), "Dusty Castle");
+    }
+    GoTo("desktop");
+    const auto there = Await(LevelCopies::Find(Here())).Value();
+    EXPECT_TRUE(there->revision->States().HasGoneOnFrom(Here()->lineage)) << "nobody needs to choose";
+    Await(LevelCopies::Fetch(there, Here()));
+    EXPECT_EQ(Here()->Name(), "Dusty Castle");
+    EXPECT_EQ(BytesOf(Here()), Containing("ramps, cars and buses"));
+}
+
 TEST_F(LevelCopiesTest, WhatWasSavedOnTwoMachinesStaysTwice) {
     ChangeOnLaptop();
     const auto there = Await(LevelCopies::Find(Here())).Value();

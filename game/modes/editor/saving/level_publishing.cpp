@@ -29,8 +29,9 @@ void SceneEditorSaveDataHelper::OnPublishButtonPressed() {
 static Task<bool> MayReplace(LevelPtr draft, Cancel token) {
     if (!draft->Id().empty()) co_return true;
     const auto latest = (co_await LevelCopies::Find(draft)).Value();
-    const Lineage account = latest ? latest->revision->States() : Lineage();
-    if (!latest || draft->lineage.HasGoneOnFrom(account)) co_return true;
+    if (!latest) co_return true;
+    co_await LevelCopies::TakeNewName(latest, draft);
+    if (draft->lineage.HasGoneOnFrom(latest->revision->States())) co_return true;
     co_return co_await ConfirmLoss(
         LanguageKey("lvl_store_is_newer",
                     "{0} was changed online after this copy, on {1}. Go on with this copy? REVERT "
@@ -92,7 +93,7 @@ Task<> SceneEditorSaveDataHelper::Revert(LevelPtr record, std::string revisionId
         co_await LoadLevelModifications(std::move(first.stream), Life());
         dirty_ = true;  // the older revision that was loaded is not saved yet
         const Lineage older = record->activeRevision->States();
-        if (isLatestKept) LevelCopies::GoOnFrom(older, *draftLevel_);
+        if (isLatestKept) draftLevel_->lineage.GoOnFromBoth(older);
         else draftLevel_->lineage = older;  // so the next save doesn't replace what was saved last
     } catch (const FormatError&) {
         DialogUtil::ShowErrorDialog(std::current_exception());

@@ -72,6 +72,7 @@ Task<LevelPtr> LatestCopyOf(LevelPtr level, Cancel token) {
     {
         const ScopedSpinner spinner({"LOADING...", "LOADING..."});
         there = (co_await LevelCopies::Find(level)).Value();
+        if (there && here) co_await LevelCopies::TakeNewName(there, here);
     }
     if (!there) co_return here ? here : level;
     const Lineage account = there->revision->States();
