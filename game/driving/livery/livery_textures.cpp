@@ -7,6 +7,7 @@
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/rendering/ktx2_texture.h"
 #include "game/online/backend/failures.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/generation/downloads.h"
 #include "game/online/generation/generic_images.h"
 #include "game/online/generation/livery_client.h"
@@ -16,6 +17,25 @@ using namespace engine;
 namespace game::ZOZizizaClient {
 
 static CacheEntry SkinOf(std::string_view id) { return FileCache::Get(TierFor(id), CacheKeys::LiverySkinKtx2(id)); }
+
+// Whether this server has given the paint its id, and not the one of the player whose truck wears it.
+static bool IsFromHere(std::string_view id) {
+    return !Database::IsLiveryOwnedByEventId(id) ||
+           Ownership::ServerOf(Database::LiveryAccount()) == Ownership::ServerHere();
+}
+// Another server may have given its own picture the id of one from here. So what came from there is only shown if this server
+// doesn't have it.
+static bool IsSure(std::string_view id) {
+    const std::string from = SkinOf(id).From(), here = Ownership::ServerHere();
+    return from.empty() || here.empty() || from == here || !IsFromHere(id);
+}
+
+static Task<> Keep(std::string id, Bytes picture) {
+    const CacheEntry skin = SkinOf(id);
+    // What is persistent belongs to somebody on this machine.
+    const bool isOthers = skin.IsPersistent() && !Database::IsLiveryOwnedByEventId(id);
+    if (!skin.Exists() || (IsFromHere(id) && !isOthers)) co_await Downloads::Keep(skin, std::move(picture));
+}
 
 static constexpr int kAttempts = 3;
 static constexpr float kPause = 0.6f;  // seconds between two tries; each pause is longer
@@ -50,7 +70,8 @@ Task<TextureRef> LoadLiveryTextureFromCache(std::string id, Cancel cancel, unsig
 // Only a picture that can be read is kept. If the disk is full, the picture is still shown, but not kept.
 Task<TextureRef> LoadLiveryKtx2(std::string id, std::string url, Cancel cancel, unsigned mipLevel) {
     if (id.empty() || url.empty()) co_return nullptr;
-    if (const TextureRef cached = co_await LoadLiveryTextureFromCache(id, cancel, mipLevel)) co_return cached;
+    if (IsSure(id))
+        if (const TextureRef cached = co_await LoadLiveryTextureFromCache(id, cancel, mipLevel)) co_return cached;
     ThrowIfCancelled(cancel);
     const Response<Bytes> file = co_await Downloads::Get(url, cancel);
     ThrowIfCancelled(cancel);
@@ -62,7 +83,7 @@ Task<TextureRef> LoadLiveryKtx2(std::string id, std::string url, Cancel cancel, 
     if (!Ktx2Texture::IsLikelyKtx2(file.Value())) co_return nullptr;
     const TextureRef texture =
         IfSquare(co_await Ktx2Texture::LoadAsync(file.Value(), fmt::format("livery_{}_url", id), cancel, mipLevel), id);
-    if (texture) co_await Downloads::Keep(SkinOf(id), file.Value());
+    if (texture) co_await Keep(id, file.Value());
     if (cancel.Requested()) Destroy(texture.Get());
     ThrowIfCancelled(cancel);
     co_return texture;
@@ -70,7 +91,8 @@ Task<TextureRef> LoadLiveryKtx2(std::string id, std::string url, Cancel cancel, 
 
 Task<Response<TextureRef>> LoadLiveryTexture(std::string id, std::string resultFileUrl, Cancel cancel, unsigned mipLevel) {
     if (id.empty()) co_return Error("Event objectId is required");
-    if (const TextureRef cached = co_await LoadLiveryTextureFromCache(id, cancel, mipLevel)) co_return cached;
+    if (IsSure(id))
+        if (const TextureRef cached = co_await LoadLiveryTextureFromCache(id, cancel, mipLevel)) co_return cached;
     ThrowIfCancelled(cancel);
     if (const TextureRef direct = co_await LoadLiveryKtx2(id, resultFileUrl, cancel, mipLevel)) co_return direct;
     const LiveryResponse event = co_await GetEvent(id, cancel);

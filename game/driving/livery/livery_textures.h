@@ -16,6 +16,7 @@ using engine::Task;
 using TextureRef = engine::Ref<engine::Texture>;
 
 bool HasCachedLiveryTexture(std::string_view eventObjectId);
+// Also gives what another server had under this id, which the functions below don't.
 Task<TextureRef> LoadLiveryTextureFromCache(std::string eventObjectId, Cancel = {}, unsigned mipLevel = 0);
 
 // `resultFileUrl`: the address of the KTX2 file, if the caller knows it. These functions throw Cancelled.

@@ -260,7 +260,7 @@ Task<Response<>> ZOZizizaData::Acquire(std::shared_ptr<Load> load) {
     }
     if (!texture) {
         SharedLoad shared(key);
-        const auto fetched = co_await Fetch(load, level);
+        const auto fetched = co_await FetchOrKept(load, level);
         texture = shared.End(fetched.Value());
         if (!StillWants(*load)) {
             LiveryTextureCache::Release(key, texture);
@@ -274,9 +274,25 @@ Task<Response<>> ZOZizizaData::Acquire(std::shared_ptr<Load> load) {
     co_return LoadResponse::Successful();
 }
 
+// What another server had under this id is still better than no paint.
+Task<Response<Ref<Texture>>> ZOZizizaData::FetchOrKept(std::shared_ptr<Load> load, unsigned mipLevel) {
+    constexpr double kPatience = 10;  // seconds, in which the truck isn't shown
+    const bool isKept = ZOZizizaClient::HasCachedLiveryTexture(load->eventId);
+    const CancelSource limit({load->cancel.Token()}, isKept ? kPatience : 0);
+    Response<Ref<Texture>> fetched;
+    try {
+        fetched = co_await Fetch(load, mipLevel, limit.Token());
+    } catch (const Cancelled&) {
+        if (!isKept || load->cancel.Token().Requested()) throw;
+    }
+    if (!fetched.Success() && isKept)
+        if (const auto kept = co_await ZOZizizaClient::LoadLiveryTextureFromCache(load->eventId, {}, mipLevel))
+            co_return kept;
+    co_return fetched;
+}
+
 // Another player's paint is only loaded by its address. We never ask the backend for their record.
-Task<Response<Ref<Texture>>> ZOZizizaData::Fetch(std::shared_ptr<Load> load, unsigned mipLevel) {
-    const Cancel cancel = load->cancel.Token();
+Task<Response<Ref<Texture>>> ZOZizizaData::Fetch(std::shared_ptr<Load> load, unsigned mipLevel, Cancel cancel) {
     const std::string id = load->eventId, known = load->resultUrl;
     if (!load->networkSupplied) co_return co_await ZOZizizaClient::LoadLiveryTexture(id, known, cancel, mipLevel);
 

@@ -117,7 +117,8 @@ private:
     std::shared_ptr<Load> LoadLiveryTexture();
     engine::Task<> Run(std::shared_ptr<Load>);
     engine::Task<LoadResponse> Acquire(std::shared_ptr<Load>);
-    static engine::Task<Response<Ref<Texture>>> Fetch(std::shared_ptr<Load>, unsigned mipLevel);
+    static engine::Task<Response<Ref<Texture>>> FetchOrKept(std::shared_ptr<Load>, unsigned mipLevel);
+    static engine::Task<Response<Ref<Texture>>> Fetch(std::shared_ptr<Load>, unsigned mipLevel, engine::Cancel);
     engine::Task<> LoadAndApplyAsync();
     bool StillWants(const Load&) const;
     void CancelTextureLoad();

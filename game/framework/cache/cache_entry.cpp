@@ -25,7 +25,7 @@ void NoteHit(const CacheEntry& entry, const Path& path) {
     if (DebugLogging) Log::Info(fmt::format("[Cache HIT ] {:<10} {} → {}", NameOf(entry.tier), entry.key, path.string()));
 }
 void NoteWrite(const CacheEntry& entry, std::size_t bytes) {
-    FileCache::RecordAccess(entry);
+    FileCache::RecordAccess(entry, true);
     counts.writes++;
     if (DebugLogging) Log::Info(fmt::format("[Cache WRT ] {:<10} {} ({}KB)", NameOf(entry.tier), entry.key, bytes / 1024));
 }
@@ -74,6 +74,9 @@ DateTime CacheEntry::LastWriteTimeUtc() const {
     const std::optional<Path> path = ExistingPath();
     return path ? Files::WrittenAt(*path) : DateTime::Least();
 }
+
+bool CacheEntry::IsPersistent() const { return std::filesystem::exists(FileCache::PathOf(CacheTier::Persistent, key)); }
+std::string CacheEntry::From() const { return FileCache::manifest.Find(key).from; }
 
 std::optional<Bytes> CacheEntry::ReadBytes() const {
     const std::optional<Path> path = ExistingPath();

@@ -23,7 +23,8 @@ void CacheManifest::Load(Path file) {
         for (const Json& entry : Json::parse(AsText(*text)).at("entries"))
             records_[entry.at("key").get<std::string>()] = {.lastAccessTicks = entry.at("lastAccessTicks"),
                                                             .tier = CacheTier(entry.at("tier").get<int>()),
-                                                            .expireGameDay = entry.at("expireGameDay")};
+                                                            .expireGameDay = entry.at("expireGameDay"),
+                                                            .from = entry.value("from", "")};
     } catch (const std::exception& failure) {
         Log::Warning(fmt::format("[Cache] Manifest load failed: {}", failure.what()));
     }
@@ -31,11 +32,13 @@ void CacheManifest::Load(Path file) {
 
 void CacheManifest::Save() {
     Json entries = Json::array();
-    for (const auto& [key, record] : records_)
+    for (const auto& [key, record] : records_) {
         entries.push_back({{"key", key},
                            {"lastAccessTicks", record.lastAccessTicks},
                            {"tier", int(record.tier)},
                            {"expireGameDay", record.expireGameDay}});
+        if (!record.from.empty()) entries.back()["from"] = record.from;
+    }
     // A key that is no UTF-8 must not keep all others from being saved.
     const std::string text = Json{{"entries", entries}}.dump(-1, ' ', false, Json::error_handler_t::replace);
     try {

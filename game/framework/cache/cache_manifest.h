@@ -15,9 +15,10 @@ struct CacheRecord {
     int64_t lastAccessTicks = 0;  // utc, see DateTime
     CacheTier tier{};
     int expireGameDay = 0;  // the last day on which it is kept; 0: it never expires
+    std::string from;       // see FileCache::place
 };
 
-// When each key was used, and when it expires. Written after every 25 changes and when somebody asks for it; what is lost
+// When each key was used, when it expires, and where its content came from. Written after every 25 changes and when somebody asks for it; what is lost
 // in a crash costs no content, since files are found by their keys.
 class CacheManifest {
 public:

@@ -64,11 +64,12 @@ int CurrentGameDay() {
     return Preferences::Int(kDay);
 }
 
-void RecordAccess(const CacheEntry& entry) {
+void RecordAccess(const CacheEntry& entry, bool isWritten) {
     CacheRecord record = manifest.Find(entry.key);
     record.tier = entry.tier;
     record.lastAccessTicks = DateTime::Now().ticks;
     if (entry.ttlGameDays > 0) record.expireGameDay = CurrentGameDay() + entry.ttlGameDays;
+    if (isWritten) record.from = place;
     manifest.Set(entry.key, record);
 }
 

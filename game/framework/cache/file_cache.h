@@ -29,6 +29,8 @@ struct CacheEntry {
     bool Exists() const { return ExistingPath().has_value(); }
     std::optional<engine::Path> ExistingPath() const;
     engine::DateTime LastWriteTimeUtc() const;  // DateTime::Least() if there is no file
+    bool IsPersistent() const;                  // whether the file lies in the persistent tier, whatever this entry's is
+    std::string From() const;  // FileCache::place when it was written; empty: in none, or by an older version of the game
 
     // Nothing: there is no file, or it can't be read.
     std::optional<engine::Bytes> ReadBytes() const;
@@ -58,6 +60,9 @@ void Flush();                                   // saves what is known of the en
 
 void Start();     // call it once, before all other functions
 void Maintain();  // lets go of what has expired, and of the least used where there is too much
+
+// The server at which the player is. Servers name their pictures by ids, and one may give its own the id of another's.
+inline std::string place;
 
 // Statistics of the cache.
 struct Counts {

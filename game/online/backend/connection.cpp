@@ -124,6 +124,7 @@ bool StartClient(const ParseConfigurationParams& backend) {
                           .version = Application::Info().version,
                           .system = Machine::Facts().system,
                           .kept = Application::Info().persistent / "backend"});
+    FileCache::place = Ownership::ServerHere();
     DropSessionOfWhoHasLeft();
     DropStateFromOtherServer({backend.id, Ownership::ServerHere()});
     return true;

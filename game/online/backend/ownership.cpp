@@ -70,7 +70,7 @@ static void RememberName(const std::string& player, const std::string& name) {
 }
 std::string ServerHere() {
     const std::string origin = OriginOf(ParseCfg::GetConfigurationParams().url);
-    return origin.substr(origin.find("//") + 2);
+    return origin.empty() ? "" : origin.substr(origin.find("//") + 2);
 }
 bool BelongsHere(const std::string& account) {
     const std::string server = ServerOf(account);

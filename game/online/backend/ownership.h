@@ -29,7 +29,7 @@ bool IsEarlierAccount(const std::string& other);
 std::vector<std::string> OthersHere();  // all other accounts that have been signed in on this machine
 
 // Accounts are at servers, known by their addresses, such as "192.168.0.12:7461".
-std::string ServerHere();
+std::string ServerHere();                         // empty: the game has none
 std::string ServerOf(const std::string& player);  // where they have last signed in from this machine; empty: nowhere
 void NoteServer(const std::string& before);       // this is the server that was at that address
 std::string MachineHere();  // this machine's id at this server. Others have other ones, or they could pose as it here

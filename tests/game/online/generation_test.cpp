@@ -240,6 +240,25 @@ TEST_F(LiveryDataTest, TheLastPaintThatWasWantedIsShown) {
     EXPECT_FALSE(data_->HasLoadedLivery());
 }
 
+TEST_F(LiveryDataTest, APictureThatAnotherServerGaveThisIdIsOnlyShownIfHereIsNone) {
+    const CacheEntry kept = FileCache::Get(CacheTier::Persistent, CacheKeys::LiverySkinKtx2("one"));
+    const std::string here = std::exchange(FileCache::place, "elsewhere.test");
+    kept.WriteBytes(WriteKtx2(Image{16, 16, Format::Colour, Bytes(1024)}));
+    FileCache::place = here;
+    const auto shown = [&](const std::string& url) {
+        data_->LoadFromEventId("one", url);
+        RunUntil([&] { return data_->HasLoadedLivery(); });
+        const int width = data_->CachedTexture()->Width();
+        data_->LoadFromEventId("", "");
+        LiveryTextureCache::TrimUnreferenced();
+        return width;
+    };
+    EXPECT_EQ(shown("https://backend.test/gone"), 16);
+    EXPECT_EQ(shown("https://backend.test/one.ktx2"), 8);
+    EXPECT_EQ(shown("https://backend.test/gone"), 16) << "it may be another player's own paint, so it stays";
+    FileCache::Release(kept.key);
+}
+
 TEST_F(LiveryDataTest, NewPaintThatDoesNotComeLeavesTheOldOne) {
     const auto paint = [](const std::string& id, const char* file) {
         auto event = std::make_shared<ZOZizizaEvent>();
