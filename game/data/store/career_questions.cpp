@@ -157,6 +157,17 @@ Task<Saves> WithLatestKnown(Saves saves, CareerFacts here) {
     co_return saves;
 }
 
+// The open career, as another machine has saved it last. It knows which other careers the player has turned down there.
+Task<std::optional<CareerFacts>> OpenOneElsewhere(Saves saves, CareerFacts here) {
+    std::erase_if(saves, [&](const CloudSaveMetadata& save) {
+        const bool isOpenOne = save.hasGoneOn || here.HasGoneOnFrom(save.career);
+        return !isOpenOne || !CloudSaveUtility::IsFromElsewhere(save.name);
+    });
+    if (saves.empty()) co_return std::nullopt;
+    const auto found = co_await Fetch(std::ranges::max(saves, {}, &CloudSaveMetadata::lastModified));
+    co_return found ? std::optional(found->facts) : std::nullopt;
+}
+
 // A career in the account that has gone on from the open one, or else any other that its player hasn't seen here. It may have been
 // saved by a machine of the same name, from a copy of this folder.
 Task<std::optional<CloudSaveMetadata>> FindNewerElsewhere(CareerFacts here) {
@@ -164,13 +175,26 @@ Task<std::optional<CloudSaveMetadata>> FindNewerElsewhere(CareerFacts here) {
     Saves saves = co_await WithLatestKnown(co_await ListAccountSaves(here), here);
     if (Ownership::Player() != player) co_return std::nullopt;
     HoldStatesOf(saves, &CloudSaveMetadata::career);
-    std::erase_if(saves, [&](const CloudSaveMetadata& save) {
+    Saves newer = saves;
+    std::erase_if(newer, [&](const CloudSaveMetadata& save) {
         const SavedCareer& career = save.career;
         return !save.isLatest || !career.IsPlayed() || here.HasGoneOnFrom(career) || here.HasDeclined(career);
     });
-    if (saves.empty()) co_return std::nullopt;
-    co_return std::ranges::max(saves, {},
-                               [](const CloudSaveMetadata& save) { return std::tuple(save.hasGoneOn, save.lastModified); });
+    // Whoever has chosen on another machine isn't asked again on this one.
+    const auto elsewhere = newer.empty() ? std::nullopt : co_await OpenOneElsewhere(std::move(saves), here);
+    if (Ownership::Player() != player || !Careers::IsPlayers()) co_return std::nullopt;
+    const auto isTurnedDown = [&](const CloudSaveMetadata& save) {
+        return elsewhere && elsewhere->HasDeclined(save.career);
+    };
+    std::erase_if(newer, [&](const CloudSaveMetadata& save) {
+        if (save.hasGoneOn || !isTurnedDown(save)) return false;
+        Careers::TurnDown(save.career);
+        return true;
+    });
+    if (newer.empty()) co_return std::nullopt;
+    co_return std::ranges::max(newer, {}, [&](const CloudSaveMetadata& save) {
+        return std::tuple(save.hasGoneOn, !isTurnedDown(save), save.lastModified);
+    });
 }
 
 // The other career is fetched before the player is asked: the open one is saved meanwhile, and may take its name. See

@@ -277,6 +277,53 @@ TEST_F(CareersTest, WhoeverChoosesTheOtherOneGetsItAlsoIfTheOpenOneTakesItsNameM
     EXPECT_EQ(Cash(), 900'000);
 }
 
+// She has played on two machines without a connection, and goes on with the laptop's career on both.
+TEST_F(CareersTest, WhoeverHasChosenOnOneMachineIsNotAskedOnTheOther) {
+    SignIn("ann", kYes);
+    struct Save {
+        std::string name;
+        Bytes data;
+        Database::CareerFacts career;
+    };
+    const auto copy = [](std::string name) {
+        const auto career = Careers::NoteState().value();
+        return Save{std::move(name), Await(Database::GetZippedDatabaseAsync()).value(), career};
+    };
+    const auto goTo = [](const Save& machine) {
+        ASSERT_TRUE(Await(Database::CreateDatabaseFromZip(machine.data)));
+        Database::Put(*Database::ObjectDb(), machine.career.owner);  // which knows nothing of the other machine
+    };
+    std::vector<Save> account;
+    CloudStandIn::Install([&](const std::string& name, const Map& parameters) {
+        const auto found = std::ranges::find(account, parameters["name"].Text(), &Save::name);
+        if (name == "LoadSavedGame" && found != account.end()) return Say(Map{{"data", found->data}});
+        if (name != "ListSavedGames") return Say(Response<Map>::Failure());
+        std::vector<Parse::Data> saves;
+        for (const Save& save : account)
+            saves.push_back(Map{{"name", save.name},
+                                {"savedAt", double(saves.size())},
+                                {"state", save.career.state},
+                                {"hasGoneOn", save.career.Knows(parameters["state"].Text())}});
+        return Say(Map{{"saves", std::move(saves)}});
+    });
+    const Save before = copy("");
+    Win(200);
+    const Save laptops = copy("AUTO_SAVE_Monday.laptop");
+    goTo(before);
+    Win(300);
+    const Save desktops = copy("AUTO_SAVE_Monday.desktop");
+
+    account = {laptops};
+    SignIn("ann", kYes);
+    EXPECT_EQ(questions_, 1);
+    EXPECT_EQ(Cash(), 200);
+    account = {laptops, desktops, copy("AUTO_SAVE_Tuesday.desktop")};
+    goTo(laptops);
+    SignIn("ann", kYes);
+    EXPECT_EQ(questions_, 0) << "on the laptop";
+    EXPECT_EQ(Cash(), 200);
+}
+
 // He signs in while her career is being uploaded to her account.
 TEST_F(CareersTest, NobodysCareerReachesTheAccountOfWhoSignsInNext) {
     SignIn("ann", kYes);
