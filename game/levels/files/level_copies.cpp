@@ -381,13 +381,26 @@ Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft) {
     co_return record;
 }
 
+// True: the maker finds this state of the level among its revisions.
+static Task<bool> BecomesRevision(Parse::Map level, std::string state) {
+    level.Set("state", std::move(state));
+    const auto kept = co_await ParseUtil::CallWithin<Parse::Data>(kPatience, "KeepAsRevision", std::move(level), {},
+                                                                  CloudFuncOptions::NoRetry);
+    co_return kept.Value().Bool();
+}
+
+Task<> GoOnWith(LevelPtr here, std::shared_ptr<InAccount> instead) {
+    Lineage other = instead->revision->States();
+    if (!co_await BecomesRevision(IdsOf(*here), other.state)) co_return;
+    if (!other.HasGoneOnFrom(here->lineage)) co_return LocalLevels::GoOnFromBoth(*here, other);
+    other.GoOnFromBoth(here->lineage);
+    here->lineage = std::move(other);  // what is saved next comes after that one
+}
+
 Task<bool> KeepAsRevision(LevelPtr draft) {
     co_await Compare();
-    Parse::Map parameters = IdsOf(*draft);
-    parameters.Set("state", draft->lineage.state);
-    const auto kept = co_await ParseUtil::CallWithin<Parse::Data>(kPatience, "KeepAsRevision", std::move(parameters), {},
-                                                                  CloudFuncOptions::NoRetry);
-    const auto latest = kept.Value().Bool() ? (co_await Find(draft)).Value() : nullptr;
+    const bool isKept = co_await BecomesRevision(IdsOf(*draft), draft->lineage.state);
+    const auto latest = isKept ? (co_await Find(draft)).Value() : nullptr;
     if (latest) draft->lineage.GoOnFromBoth(latest->revision->States());
     co_return latest != nullptr;
 }

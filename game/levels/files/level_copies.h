@@ -23,6 +23,9 @@ engine::Task<LevelPtr> Fetch(std::shared_ptr<InAccount>, LevelPtr here = nullptr
 // Another machine may have given the level a new name, while this one has built on; see LocalLevels::TakeNewName.
 engine::Task<> TakeNewName(std::shared_ptr<InAccount>, LevelPtr here);
 
+// The maker has chosen to go on with the copy here. The account's becomes a revision, and no other machine asks about it.
+engine::Task<> GoOnWith(LevelPtr here, std::shared_ptr<InAccount> instead);
+
 // The copy on this machine of a level in the store, if the present player may change it.
 LevelPtr OnThisMachine(const PublishedLevel& record);
 

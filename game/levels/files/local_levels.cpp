@@ -149,6 +149,14 @@ void Save(PublishedLevel& level, Span levelBytes) {
     SaveFromElsewhere(level, levelBytes);
 }
 
+void GoOnFromBoth(PublishedLevel& level, const Lineage& other) {
+    level.lineage.GoOnFromBoth(other);
+    if (!IsLocal(level)) return;
+    LocalLevelInfo info = ReadWithState(IdOf(level));
+    info.past = level.lineage.past;
+    TryToWrite(IdOf(level), info);
+}
+
 void TakeNewName(PublishedLevel& level, const std::string& name, const Lineage& other, Span otherBytes) {
     const std::string id = IdOf(level);
     LocalLevelInfo info = ReadWithState(id);

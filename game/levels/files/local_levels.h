@@ -59,6 +59,7 @@ std::map<std::string, std::string> ByAnyId();  // see KeptLeague::levelsByAnyId
 // the account hasn't got that, it becomes a level of its own.
 void Save(PublishedLevel&, engine::Span levelBytes);
 void SaveFromElsewhere(PublishedLevel&, engine::Span levelBytes);  // the same for what the account has: it keeps its state
+void GoOnFromBoth(PublishedLevel&, const Lineage& other);          // see Lineage. It is stored at once
 // Another copy of the level has got this name, while this one was changed. This one takes it, unless it has got a new one, too. If
 // the other one has changed in nothing else, this one has then gone on from it, and nobody needs to choose.
 void TakeNewName(PublishedLevel&, const std::string& name, const Lineage& other, engine::Span otherBytes);

@@ -163,6 +163,37 @@ TEST_F(LevelCopiesTest, WhatWasSavedOnTwoMachinesStaysTwice) {
     EXPECT_EQ(Here(1)->lineage.state, ours);
 }
 
+TEST_F(LevelCopiesTest, WhoeverHasChosenOnOneMachineIsNotAskedOnTheOther) {
+    ChangeOnLaptop();
+    Save("ramps and buses", Here());
+    const auto laptops = Await(LevelCopies::Find(Here())).Value();
+    Await(Awaited(LevelCopies::GoOnWith(Here(), laptops)));
+    Save("ramps, buses and trees", Here());
+    Compare();
+    EXPECT_EQ(engine::Find::All<PopupDialog>().size(), 0u);
+    GoTo("laptop");
+    const auto there = Await(LevelCopies::Find(Here())).Value();
+    EXPECT_TRUE(there->revision->States().HasGoneOnFrom(Here()->lineage));
+    EXPECT_EQ(BytesOf(Await(LevelCopies::Fetch(there, Here()))), Containing("ramps, buses and trees"));
+    EXPECT_EQ(LocalLevels::All().size(), 1u);
+    const auto revisions = Await(Revision::GetAllByLevel(there->level->Id(), false, 10)).Value();
+    ASSERT_EQ(revisions.size(), 1u) << "REVERT brings back the laptop's";
+    EXPECT_EQ(revisions[0]->Id(), laptops->revision->Id());
+}
+
+// The laptop has changed the level while it was open here.
+TEST_F(LevelCopiesTest, WhoeverPrefersTheOlderCopyFindsItOnAllMachines) {
+    ChangeOnLaptop();
+    const LevelPtr open = Here();
+    Await(Awaited(LevelCopies::GoOnWith(open, Await(LevelCopies::Find(open)).Value())));
+    Save("ramps", open);
+    Compare();
+    GoTo("laptop");
+    const auto there = Await(LevelCopies::Find(Here())).Value();
+    EXPECT_FALSE(Here()->lineage.HasGoneOnFrom(there->revision->States()));
+    EXPECT_EQ(BytesOf(Await(LevelCopies::Fetch(there, Here()))), Containing("ramps"));
+}
+
 // The desktop's last save reached the account. Then the server was put back to an older state, and the laptop saved.
 TEST_F(LevelCopiesTest, WhatAServerHasLostStaysThoughAnotherMachineHasSavedSince) {
     ChangeOnLaptop();

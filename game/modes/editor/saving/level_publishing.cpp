@@ -32,12 +32,14 @@ static Task<bool> MayReplace(LevelPtr draft, Cancel token) {
     if (!latest) co_return true;
     co_await LevelCopies::TakeNewName(latest, draft);
     if (draft->lineage.HasGoneOnFrom(latest->revision->States())) co_return true;
-    co_return co_await ConfirmLoss(
-        LanguageKey("lvl_store_is_newer",
-                    "{0} was changed online after this copy, on {1}. Go on with this copy? REVERT "
-                    "brings back the other one.")
-            .With(latest->level->Name(), DateText(latest->revision->Updated().value_or(DateTime()))),
-        token);
+    const bool mayReplace =
+        co_await ConfirmLoss(LanguageKey("lvl_store_is_newer",
+                                         "{0} was changed online after this copy, on {1}. Go on with this copy? REVERT "
+                                         "brings back the other one.")
+                                 .With(latest->level->Name(), DateText(latest->revision->Updated().value_or(DateTime()))),
+                             token);
+    if (mayReplace) co_await LevelCopies::GoOnWith(draft, latest);
+    co_return mayReplace;
 }
 
 Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {

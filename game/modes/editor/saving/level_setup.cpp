@@ -78,7 +78,10 @@ Task<LevelPtr> LatestCopyOf(LevelPtr level, Cancel token) {
     const Lineage account = there->revision->States();
     if (here && here->lineage.HasGoneOnFrom(account)) co_return here;
     const DateTime changed = there->revision->Updated().value_or(DateTime());
-    if (here && !account.HasGoneOnFrom(here->lineage) && !co_await AskForOther(here, changed, token)) co_return here;
+    if (here && !account.HasGoneOnFrom(here->lineage) && !co_await AskForOther(here, changed, token)) {
+        co_await LevelCopies::GoOnWith(here, there);
+        co_return here;
+    }
     try {
         const ScopedSpinner spinner({"popup_downloading_level", "Downloading level..."});
         co_return co_await LevelCopies::Fetch(there, here);
