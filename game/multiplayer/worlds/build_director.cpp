@@ -172,12 +172,21 @@ LanguageKey BuildDirector::PlotIsFull(const WorldTree& own) const {
         .With(plot->maxObjects);
 }
 
-void BuildDirector::TellHeldBack(const WorldTree& own, WorldPeer::Waits why) const {
-    if (why == WorldPeer::Waits::NoRoom) DialogUtil::ShowInfoDialog(PlotIsFull(own));
+void BuildDirector::TellHeldBack(const WorldTree& own, WorldPeer::Waits why) {
+    if (why == WorldPeer::Waits::NoRoom) TellOnce(PlotIsFull(own));
     if (why != WorldPeer::Waits::TooLarge) return;
-    DialogUtil::ShowInfoDialog(LanguageKey("menu_multiplayer_freeroam_build_edit_too_large",
-                                           "This edit is too large to sync ({0} KB, max {1} KB). Remove some objects.")
-                                   .With(int(Pack({own}).ToBytes().size() / 1024), int(kLargest / 1024)));
+    TellOnce(LanguageKey("menu_multiplayer_freeroam_build_edit_too_large",
+                         "This edit is too large to sync ({0} KB, max {1} KB). Remove some objects.")
+                 .With(int(Pack({own}).ToBytes().size() / 1024), int(kLargest / 1024)));
+}
+
+// Nothing is told again while the player hasn't closed it.
+void BuildDirector::TellOnce(const LanguageKey& message) {
+    const std::string text = Language::GetTranslation(message);
+    if (!told_.insert(text).second) return;
+    DialogUtil::ShowInfoDialog(message, [self = Ref(this), text] {
+        if (self) self->told_.erase(text);
+    });
 }
 
 // Clears texts on signs before others see them, except texts that the world had before: those are on signs that were moved
@@ -275,7 +284,7 @@ void BuildDirector::TellRefused(const WorldTree& own) {
     const auto why = peer_->store->record.Refuses(BuildRosterReporter::LocalUserId(), own, &BuildSceneScopes::WhereIs);
     if (why == WorldRecord::Refusal::None) return;
     nextRefusal_ = Time::Unscaled() + kOnce;
-    DialogUtil::ShowInfoDialog(why == WorldRecord::Refusal::NoRoom ? PlotIsFull(own) : OutsidePlot());
+    TellOnce(why == WorldRecord::Refusal::NoRoom ? PlotIsFull(own) : OutsidePlot());
 }
 
 // Judges a player's changes one after the other, since the last one counts. The backend may take seconds to say who the

@@ -110,9 +110,10 @@ private:
     engine::Task<> Judge(PlayerRef from, Changes);
     void KeepOwnWords(WorldTrees&) const;
     LanguageKey PlotIsFull(const WorldTree& own) const;
-    void TellHeldBack(const WorldTree& own, WorldPeer::Waits) const;
+    void TellHeldBack(const WorldTree& own, WorldPeer::Waits);
     std::string WhyHeldBack() const;
     void TellRefused(const WorldTree& own);
+    void TellOnce(const LanguageKey&);
     static void TellLeftOut();
     bool Send(PlayerRef to, WorldTrees, Kind) const;  // if `to` is nobody, it goes to everybody else
     engine::Task<> ShowAll();
@@ -150,6 +151,7 @@ private:
     std::deque<Message> messages_;
     std::map<PlayerRef, std::deque<Changes>> submitted_;  // changes that wait to be judged, by the player who made them
     bool reading_ = false, showing_ = false, handingOver_ = false, hosts_ = false;
+    std::set<std::string> told_;       // messages that are open
     PlayerRef checkedHost_, builder_;  // builder_ is the last other player who has hosted and may build
     bool checkingHost_ = false;
     double nextHostCheck_ = 0;
