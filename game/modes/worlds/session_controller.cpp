@@ -121,14 +121,15 @@ void BuildSessionController::Check() {
     const std::string user = BuildRosterReporter::LocalUserId();
     const bool isBuilder = BuildRosterReporter::LocalCanWrite() || Director()->OwnsPlot(user);
     hud_->SetHaltedNotice(settled && !mayEdit && isBuilder && Director()->Orders().IsBuildHalted(user));
-    hud_->SetUnsavedNotice(isBuilder ? Director()->WhyUnsaved() : "");
-    // Visitors see for a while why they have no button for building.
+    // Visitors see for a while why they have no button for building. If they had a plot, they also read what becomes of their work.
     constexpr double kNotice = 20;  // seconds
-    const bool isVisitor = settled && !isBuilder && !locked && !BuildRosterReporter::LocalRole().empty();
-    if (!isVisitor || !NetworkTruck::local) visitorSince_ = Time::Unscaled();  // the map of starts hides it
+    const bool isVisitor = settled && !isBuilder && !BuildRosterReporter::LocalRole().empty();
+    if (!isVisitor || locked || !NetworkTruck::local) visitorSince_ = Time::Unscaled();  // the map of starts hides it
     const bool isEventOn = FreeroamEvents::current && FreeroamEvents::current->Phase() != FreeroamEventPhase::Idle;
     if (isEventOn) visitorSince_ += kCheckEvery;  // an event needs the room, so the rest of the while comes after it
-    hud_->SetVisitorNotice(isVisitor && !isEventOn && Time::Unscaled() - visitorSince_ < kNotice);
+    const bool isTold = isVisitor && !isEventOn && Time::Unscaled() - visitorSince_ < kNotice;
+    hud_->SetVisitorNotice(isTold && !locked);
+    hud_->SetUnsavedNotice(isBuilder || isTold ? Director()->WhyUnsaved() : "");
     // If the world is damaged, the text depends on whether the player owns it, since owners can restore it.
     const bool knowsWho = !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();
     if (settled && knowsWho && !std::exchange(told_, true)) TellHowItLoaded();
@@ -142,6 +143,9 @@ void BuildSessionController::TellWhyLocked() const {
     else if (Director()->Orders().IsBuildHalted(BuildRosterReporter::LocalUserId()))
         DialogUtil::ShowInfoDialog(
             {"menu_multiplayer_freeroam_build_halted", "Building is halted for now. What you have built is kept."});
+    else if (Director()->Network())
+        DialogUtil::ShowInfoDialog(
+            {"menu_multiplayer_freeroam_build_no_right", "You can no longer build here. What you have built is kept."});
 }
 
 static int HoursFromUtc() {

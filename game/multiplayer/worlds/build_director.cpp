@@ -280,7 +280,7 @@ Task<> BuildDirector::ReadAll() {
 // thing later, this says nothing.
 void BuildDirector::TellRefused(const WorldTree& own) {
     constexpr double kOnce = 10;  // seconds
-    if (BuildRosterReporter::LocalCanWrite() || Time::Unscaled() < nextRefusal_) return;
+    if (BuildRosterReporter::LocalCanWrite() || !peer_->MayBuild() || Time::Unscaled() < nextRefusal_) return;
     const auto why = peer_->store->record.Refuses(BuildRosterReporter::LocalUserId(), own, &BuildSceneScopes::WhereIs);
     if (why == WorldRecord::Refusal::None) return;
     nextRefusal_ = Time::Unscaled() + kOnce;
@@ -374,6 +374,11 @@ static const LanguageKey kDiskIsFull(
     "menu_multiplayer_freeroam_build_unsaved_disk_full",
     "Your disk is full. Make room, or what you built last is lost when you close the game.");
 
+static const LanguageKey kNoPlot(
+    "menu_multiplayer_freeroam_build_unsaved_no_plot",
+    "You have no plot here now. Your game keeps what you built last, and shows it when you have "
+    "one again.");
+
 std::string BuildDirector::WhyUnsaved() const {
     const auto say = [](const char* key, const char* english) {
         return Language::GetTranslation(LanguageKey(key, english));
@@ -381,6 +386,7 @@ std::string BuildDirector::WhyUnsaved() const {
     if (stage_ != Stage::Ready) return "";
     const bool waits = !HostMayBuild() || netTrouble != BuildHostStore::Trouble::None || !peer_->HeldBack().empty();
     if (waits && peer_->Own().IsDiskFull()) return Language::GetTranslation(kDiskIsFull);
+    if (!peer_->MayBuild()) return peer_->Own().IsEmpty() ? "" : Language::GetTranslation(kNoPlot);
     if (!HostMayBuild())
         return peer_->Own().IsEmpty()
                    ? ""
@@ -417,6 +423,7 @@ void BuildDirector::TellWhatIsKept() {
     const OwnChanges& own = instance->peer_->Own();
     if (own.IsEmpty()) return;
     if (own.IsDiskFull()) return DialogUtil::ShowInfoDialog(kDiskIsFull);
+    if (!instance->peer_->MayBuild()) return DialogUtil::ShowInfoDialog(kNoPlot);
     DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_kept",
                                 "Not all that you built is saved yet. Your game keeps the rest, and shows it when you are "
                                 "back."});

@@ -56,6 +56,7 @@ void WorldPeer::Update(const Session& session) {
     if (session.Leads()) caughtUp = true;
     else if (session.hostBuilds) store->storedEdit = std::max(store->storedEdit, session.storedEdit);
     if (caughtUp || session.IsWithoutBuilder()) TakeUp();
+    if (!MayBuild()) HideWhatWaits();
     own_.Stored(store->record, store->storedEdit);
     if (tookUp_) own_.Keep(store->record, *store->restores);
     if (session.Leads() && !before.Leads()) sendAgainAt_ = 0;
@@ -167,6 +168,16 @@ void WorldPeer::CommitOwn(const WorldTrees& own, const WorldTrees& fresh, const 
 
 bool WorldPeer::MayBuild() const {
     return session_.iBuild || std::ranges::count(store->record.Plots(), account_, &PlotArea::assignedUserId) > 0;
+}
+
+// Somebody else may get the plot, or a road may go there, so whoever has lost it sees what the others see.
+void WorldPeer::HideWhatWaits() {
+    for (const auto& [id, change] : own_.OnTheirWay()) {
+        if (!own_.unseen.insert(id).second) continue;
+        toShow.insert(id);
+        for (const TreeId object : change.tree.brought)
+            if (const TreeId in = store->record.TreeOf(object)) toShow.insert(in);
+    }
 }
 
 std::optional<WorldPeer::Waits> WorldPeer::WhyNotYet(const WorldTree& own, const WorldTrees& sent) const {

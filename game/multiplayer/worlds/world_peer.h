@@ -71,6 +71,7 @@ public:
     bool HasToShow() const { return !toShow.empty() || (MayBuild() && !own_.unseen.empty()); }
     WorldTrees TakeToShow();  // as the player's scene should show them
     const Session& Now() const { return session_; }
+    bool MayBuild() const;        // everywhere, or on a plot. What waits is shown only to those who can remove it
     void Update(const Session&);  // each frame, once the world is loaded
     void KeepNow();               // what isn't stored, on this player's disk
     void End();                   // the session is over for this player
@@ -85,7 +86,7 @@ public:
     void TellAll(PlayerRef newcomer, int64_t stored = 0);
 
 private:
-    bool MayBuild() const;
+    void HideWhatWaits();
     void NoteNewHost();
     void TakeUp();
     void HandIn(const std::set<TreeId>& changes);

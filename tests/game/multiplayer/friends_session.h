@@ -43,6 +43,10 @@ struct Friend {
     double isCutOffUntil = 0;  // their line is broken. They build on, and know nothing of the others
     double dropsAt = 0;        // when their game gives up the session, and later joins it anew. 0: never
     double isHaltedUntil = 0, isBannedUntil = 0;
+    double diskIsFullSince = 0;  // 0: it has room
+    // Of their deletions: what their game has taken back, though the host may hear of it later, and what they have taken back, which
+    // the host may refuse.
+    std::set<TreeId> stillToDelete, undeleted;
     engine::PlayerRef host;  // as they have heard last
     int64_t storedEdit = 0;
     std::vector<std::pair<double, TreeId>> made;  // and when
@@ -83,6 +87,10 @@ protected:
                                .onRefused = [this, &one](const WorldTree& own) { Refuse(one, own); },
                                .onLeftOut = [] {}};
         links.largest = kLargest;
+        links.write = [&one](const engine::Path& file, engine::Span bytes) {
+            if (one.diskIsFullSince) throw std::runtime_error("The disk is full");
+            engine::Files::Replace(file, bytes);
+        };
         one.peer = std::make_unique<WorldPeer>(std::make_shared<BuildHostStore>(world_), one.account, links);
         one.peer->store->record.Begin(level_);
         one.builder.LeaveEditor();
@@ -100,7 +108,7 @@ protected:
         engine::Workers::Join();             // on a busy machine, the test's seconds are shorter than the disk's
         one.peer->store->isOutdated = true;  // so that nothing more is sent
         for (const auto& [time, id] : one.made)
-            if (now_ - time < 1.5) forgotten_.insert(id);
+            if (now_ - time < 1.5 || (one.diskIsFullSince && time > one.diskIsFullSince - 1.5)) forgotten_.insert(id);
         if (one.scene) one.scene->Leave();
         one.peer.reset();
     }
@@ -108,7 +116,9 @@ protected:
     void Refuse(Friend& one, const WorldTree& own) {
         Tell("{} may not change {}", one.me.number, own.id);
         for (const TreeId id : own.took)
-            if (one.peer->store->record.TreeOf(id)) one.builder.deleted.erase(id);
+            if (one.peer->store->record.TreeOf(id) && one.builder.deleted.erase(id)) one.stillToDelete.insert(id);
+        for (const TreeId id : own.brought)
+            if (one.undeleted.contains(id) && !one.peer->store->record.TreeOf(id)) one.builder.deleted.insert(id);
     }
     void Leave(Friend& one) {
         if (!one.peer) return;
@@ -159,11 +169,17 @@ protected:
         }
     }
     virtual void Judge(Friend& host, Message message) {
-        const Friend& builder = friends_[std::size_t(message.from.number - 1)];
+        Friend& builder = friends_[std::size_t(message.from.number - 1)];
         for (const WorldTree& change : message.trees)
             Tell("{} judges what {} has built: {}", host.me.number, builder.me.number, change.id);
+        std::set<TreeId> deletes;
+        for (const WorldTree& change : message.trees)
+            for (const TreeId id : change.took)
+                if (builder.stillToDelete.contains(id)) deletes.insert(id);
         host.peer->Judge({builder.me, builder.account, builder.buildsEverywhere, builder.isHaltedUntil > now_},
                          std::move(message.trees), message.kind, [](const std::string&) { return std::nullopt; });
+        for (const TreeId id : deletes)
+            if (!host.peer->store->record.TreeOf(id)) builder.builder.deleted.insert(id);
     }
 
     void Play(Friend& one) {
@@ -231,8 +247,11 @@ protected:
                 return !one.peer->store->record.TreeOf(id) ||
                        (last != one.peer->Own().OnTheirWay().end() && last->second.tree.took.contains(id));
             };
-            for (const TreeId id : change.brought)
-                if (made_.insert(id).second || isBack(id)) one.made.emplace_back(now_, id);
+            for (const TreeId id : change.brought) {
+                const bool isNew = made_.insert(id).second;
+                if (isNew || isBack(id)) one.made.emplace_back(now_, id);
+                if (!isNew && !one.peer->store->record.TreeOf(id)) one.undeleted.insert(id);
+            }
             Tell("{} builds {}: {}, brought {}, took {}", one.me.number, change.id, fmt::join(change.Objects(), "+"),
                  fmt::join(change.brought, "+"), fmt::join(change.took, "+"));
         }

@@ -145,6 +145,31 @@ TEST_F(KeptChanges, WhatTheHostRefusesStaysWithItsBuilderButForOthersThings) {
     EXPECT_TRUE(sent_.contains(12)) << "the plot lies there now";
 }
 
+TEST_F(KeptChanges, WhatWaitsGoesOutOfSightWithThePlotAndComesBackWithIt) {
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    for (TreeId id = 11; id <= 13; id++) Build(id), AnnaTakes(id);
+    Build(14);
+    PlayWithAnna();
+    TakeShown();
+    const auto giveTo = [&](const char* user) {
+        stored_.push_back({1, 100 + int64_t(stored_.size()), Plot(1, "a", {}, user, 3)});
+        AnnaSays(Kind::Told, {stored_.back()});
+        PlayWithAnna();
+    };
+    giveTo("carl");
+    WorldTrees hidden = peer_->TakeToShow();
+    EXPECT_EQ(std::ranges::count(hidden, WorldTree{.id = 14}), 1) << "nobody else sees it, and Ben couldn't remove it";
+    Leave();
+    Come();
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    EXPECT_EQ(TakeShown(), Ids());
+    EXPECT_FALSE(peer_->Own().IsEmpty());
+    giveTo("ben");
+    EXPECT_TRUE(TakeShown().contains(14));
+}
+
 // A relay throws out whoever sends too much, so a changed game mustn't have the host do that.
 TEST_F(KeptChanges, NobodyHasTheHostSendWithoutEnd) {
     const auto store = std::make_shared<BuildHostStore>("world");

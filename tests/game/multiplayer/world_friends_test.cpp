@@ -81,6 +81,13 @@ protected:
         one.isCutOffUntil = now_ + seconds;
         if (seconds > kPatience) one.dropsAt = now_ + kPatience;
     }
+    void ADiskIsFull() {
+        Friend& one = Any();
+        if (!one.diskIsFullSince) one.diskIsFullSince = now_;
+    }
+    void DisksHaveRoom() {
+        for (Friend& one : friends_) one.diskIsFullSince = 0;
+    }
     void TheServerIsInTrouble() { server_ = Server(1 + random_() % 3); }
     void TheServerIsWell() { server_ = Server::Well; }
 
@@ -294,7 +301,7 @@ protected:
 
     void CalmDown() {
         isQuiet_ = true, server_ = Server::Well;
-        AllAreTrusted();
+        AllAreTrusted(), DisksHaveRoom();
         for (Friend& one : friends_) {
             one.hangsUntil = one.isCutOffUntil = one.dropsAt = one.isHaltedUntil = one.isBannedUntil = 0;
             Come(one);
@@ -361,6 +368,8 @@ const std::vector<WorldFriends::Deed> WorldFriends::kDeeds{
     {"some come", 6, &WorldFriends::SomeCome},
     {"a game hangs", 3, &WorldFriends::OneHangs},
     {"a line breaks", 3, &WorldFriends::ALineBreaks},
+    {"a disk is full", 2, &WorldFriends::ADiskIsFull},
+    {"all disks have room", 1, &WorldFriends::DisksHaveRoom},
     {"the server is in trouble", 3, &WorldFriends::TheServerIsInTrouble},
     {"the server is well", 3, &WorldFriends::TheServerIsWell},
     {"a plot changes", 6, &WorldFriends::APlotChanges},
