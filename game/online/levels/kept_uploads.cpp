@@ -158,6 +158,8 @@ void Keep(const std::string& function, Parse::Map parameters, const std::string&
     try {
         Parse::Map upload = Read(FileOf(player, id));
         Lineage lineage = LineageIn(upload);
+        const std::string& before = parameters["basedOn"].Text();
+        if (!before.empty() && !lineage.Knows(before)) lineage.GoOnTo(before);  // that was uploaded by another machine
         lineage.GoOnTo(state);
         std::vector<Parse::Data> states(lineage.past.begin(), lineage.past.end());
         states.push_back(state);

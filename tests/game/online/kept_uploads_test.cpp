@@ -42,9 +42,10 @@ protected:
         const std::vector<Parse::Data> scripts = has_ ? std::vector<Parse::Data>{*has_} : std::vector<Parse::Data>();
         return {{"SaveCommunityGameMode", scripts}, {"deleted", deleted_}};
     }
-    void Upload(const std::string& source, const std::string& id = "") {
+    void Upload(const std::string& source, const std::string& id = "", const std::string& basedOn = "") {
         CommunityGameMode::Upload upload;
         upload.objectId = id, upload.ownId = "made here", upload.name = "Tag", upload.source = source;
+        upload.basedOn = basedOn;
         upload.isPublished = true;
         ASSERT_TRUE(Await(CommunityGameMode::SaveAsync(upload)).Success());
         states_.push_back((*has_)["state"]);
@@ -85,6 +86,14 @@ TEST_F(KeptUploadsTest, AServerThatWasPutBackGetsTheScriptAgainButNobodyElseSees
     EXPECT_EQ(saved_[0]["source"].Text(), "second");
     EXPECT_EQ(saved_[0]["ownId"].Text(), "made here");
     EXPECT_FALSE(saved_[0]["objectId"] || saved_[0]["isPublished"].Bool());
+}
+
+TEST_F(KeptUploadsTest, AServerThatWasPutBackGetsWhatThisMachineHasChangedInAnothersScript) {
+    Upload("changed here", "tag", "made elsewhere");
+    has_->Set("state", "made elsewhere");
+    MenuOpensLater();
+    ASSERT_EQ(saved_.size(), 1u);
+    EXPECT_EQ(saved_[0]["source"].Text(), "changed here");
 }
 
 // It counts versions anew, and has given the script another id.
