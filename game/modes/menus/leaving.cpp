@@ -16,13 +16,15 @@ using namespace engine;
 namespace game {
 namespace {
 
+using CloudSaveController::InAccount;
+
 constexpr double kPatience = 3, kAskEvery = 5;  // seconds
 
-bool LacksCareer() {
-    return CloudSaveController::IsAutoSaveEnabled() &&
-           CloudSaveController::Reached() == CloudSaveController::InAccount::Never;
+InAccount CareerReached() {
+    return CloudSaveController::IsAutoSaveEnabled() ? CloudSaveController::Reached() : InAccount::Now;
 }
-bool LacksAnything() { return LacksCareer() || !LevelCopies::NotInAccount().empty(); }
+// An earlier state of the career is no reason to ask: a friend's server may be off for weeks.
+bool LacksAnything() { return CareerReached() == InAccount::Never || !LevelCopies::NotInAccount().empty(); }
 
 // Sends what the account lacks. Ends when it has all, or when `isOver`.
 Task<> Send(std::function<bool()> isOver) {
@@ -30,7 +32,7 @@ Task<> Send(std::function<bool()> isOver) {
         if (Time::Real() < askAt) continue;
         askAt = Time::Real() + kAskEvery;
         LevelCopies::Compare().Forget();
-        if (LacksCareer()) CloudSaveController::SaveNowAsync(false).Forget();
+        if (CareerReached() != InAccount::Now) CloudSaveController::SaveNowAsync(false).Forget();
     }
 }
 
@@ -45,9 +47,15 @@ Task<> WaitThenLeave() {
 
 LanguageKey WhatIsLacking() {
     constexpr std::size_t kNamed = 8;
-    const LanguageKey career("exit_unsaved",
-                             "Your account doesn't have this career yet, since its server doesn't answer. It stays on this "
-                             "machine, and goes to your account when you play here again.");
+    const InAccount reached = CareerReached();
+    const LanguageKey career =
+        reached == InAccount::Never
+            ? LanguageKey("exit_unsaved",
+                          "Your account doesn't have this career yet, since its server doesn't answer. It stays on this "
+                          "machine, and goes to your account when you play here again.")
+            : LanguageKey("exit_career_behind",
+                          "Your account doesn't have this career as it is now. It stays on this machine, and goes to your "
+                          "account when you play here again.");
     const std::vector<LevelPtr> levels = LevelCopies::NotInAccount();
     if (levels.empty()) return career;
     std::vector<std::string> names;
@@ -59,7 +67,7 @@ LanguageKey WhatIsLacking() {
                     "Your account doesn't have these levels yet, as they are now: {0}. They stay on this machine, and go to "
                     "your account when you play here again.")
             .With(fmt::format("{}", fmt::join(names, ", ")));
-    return LacksCareer() ? LanguageKey::Format("{0}\n\n{1}", career, lacking) : lacking;
+    return reached == InAccount::Now ? lacking : LanguageKey::Format("{0}\n\n{1}", career, lacking);
 }
 
 }  // namespace
