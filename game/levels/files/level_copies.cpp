@@ -1,5 +1,7 @@
 #include "game/levels/files/level_copies.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 #include <set>
 
@@ -45,7 +47,8 @@ Parse::Map IdsOf(const PublishedLevel& level) {
 
 struct Listed {
     std::string id, ownId, state;
-    bool isKept = false;  // it was neither published nor given a note
+    bool isKept = false;                   // it was neither published nor given a note
+    std::optional<bool> isPublished = {};  // older servers don't say
 
     bool Is(const PublishedLevel& level) const {
         return id == LocalLevels::StoreIdOf(level) || (!ownId.empty() && ownId == level.ownId);
@@ -151,7 +154,8 @@ Task<std::optional<Account>> ListAccount() {
     if (!answer.Success()) co_return std::nullopt;
     Account account;
     for (const Parse::Data& one : answer.Value()["levels"].List())
-        account.levels.push_back({one["level"].Text(), one["ownId"].Text(), one["state"].Text(), one["isKept"].Bool()});
+        account.levels.push_back({one["level"].Text(), one["ownId"].Text(), one["state"].Text(), one["isKept"].Bool(),
+                                  one["isPublished"].To<bool>()});
     for (const Parse::Data& id : answer.Value()["deleted"].List()) account.deleted.insert(id.Text());
     co_return account;
 }
@@ -186,6 +190,24 @@ Task<bool> HasLost(Account account, LevelPtr level) {
     const bool has = (co_await StillHas(level)).value_or(true);
     if (has) found.insert(both);
     co_return !has;
+}
+
+// If the server was put back to a state from before a level was published, only its maker can publish it again: the account has
+// what they saved last, which need not be what they wanted others to see.
+void TellOfLostPublications(const Account& account) {
+    std::vector<LevelPtr> lost;
+    for (const LevelPtr& level : Own(LocalLevels::All())) {
+        const Listed* const there = account.Find(*level);
+        if (account.HasDeleted(*level) || (there && !there->isPublished)) continue;
+        const bool isPublished = there && *there->isPublished;
+        if (LocalLevels::NoteIsPublished(*level, isPublished) && !isPublished) lost.push_back(level);
+    }
+    if (!lost.empty())
+        DialogUtil::ShowInfoDialog(
+            LanguageKey("lvl_no_longer_published",
+                        "The server was put back to an older state, in which others don't see these levels yet: {0}. You "
+                        "still have them. Open each and press PUBLISH to show it again.")
+                .With(NamesOf(lost)));
 }
 
 // What was deleted on this machine goes from the account, too, unless it was published, given a note, or changed elsewhere.
@@ -261,6 +283,7 @@ Task<> Compare() {
     if (!MaySend(player)) co_return;
     const std::optional<Account> account = co_await ListAccount();
     if (!account) co_return CompareAfter(kRetry).Forget();
+    TellOfLostPublications(*account);
     bool isDone = true;
     std::set<std::string> claimed;
     for (const LevelPtr& level : Own(LocalLevels::All())) {
@@ -287,6 +310,15 @@ std::vector<LevelPtr> NotInAccount() {
         return LocalLevels::IsInAccount(*level) || refused.contains(level->lineage.state);
     });
     return levels;
+}
+
+std::string NamesOf(const std::vector<LevelPtr>& levels) {
+    constexpr std::size_t kNamed = 8;
+    std::vector<std::string> names;
+    for (const LevelPtr& level : levels)
+        if (names.size() < kNamed) names.push_back("\"" + EscapeRichText(level->Name()) + "\"");
+    if (levels.size() > kNamed) names.push_back(fmt::format("+{}", levels.size() - kNamed));
+    return fmt::format("{}", fmt::join(names, ", "));
 }
 
 void SendSoon() { CompareAfter(std::max(0.0, lastSent + kBetweenSaves - Time::Real())).Forget(); }

@@ -45,5 +45,6 @@ engine::Task<> Compare();
 void SendSoon();  // call it after each save. Every few minutes at most
 // The player's levels that the account lacks as they are now. Not those for which it has no room, as the player was told.
 std::vector<LevelPtr> NotInAccount();
+std::string NamesOf(const std::vector<LevelPtr>&);  // for a message, which has no room for dozens
 
 }  // namespace game::LevelCopies

@@ -31,6 +31,7 @@ void LocalLevelInfo::Describe(Type<LocalLevelInfo>& t) {
     t.Field("past", &LocalLevelInfo::past);
     t.Field("sent", &LocalLevelInfo::sent);
     t.Field("sentName", &LocalLevelInfo::sentName);
+    t.Field("isPublished", &LocalLevelInfo::isPublished);
     t.Field("isDeleted", &LocalLevelInfo::isDeleted);
 }
 
@@ -145,7 +146,7 @@ LocalLevelInfo ReadWithState(const std::string& id) {
 
 // The level's file is written last: without that, the rest is no level.
 void SplitOff(const std::string& id, LocalLevelInfo info) {
-    info.ownId.clear(), info.storeId.clear(), info.sent.clear();
+    info.ownId.clear(), info.storeId.clear(), info.sent.clear(), info.isPublished = false;
     const std::string copy = NewId();
     if (const auto picture = Files::Read(FileOf(id, kPicture))) Files::Replace(FileOf(copy, kPicture), *picture);
     Write(copy, info);

@@ -88,7 +88,15 @@ void NotePublished(PublishedLevel& level, const PublishedLevel& record) {
     LocalLevelInfo info = ReadWithState(id);
     info.storeId = record.Id();
     info.sent = level.lineage.state, info.sentName = info.name;
+    info.isPublished |= record.activeRevision && record.activeRevision->isPublished();
     TryToWrite(id, info);
+}
+
+bool NoteIsPublished(const PublishedLevel& level, bool isPublished) {
+    LocalLevelInfo info = ReadWithState(IdOf(level));
+    const bool before = std::exchange(info.isPublished, isPublished);
+    if (before != isPublished) TryToWrite(IdOf(level), info);
+    return before;
 }
 
 std::vector<LevelPtr> Deleted() {

@@ -73,6 +73,7 @@ bool IsForAccount(const PublishedLevel&);
 bool IsInAccount(const PublishedLevel&);  // whether the maker's account has got the level as it is now, for level_copies.h
 void NoteInAccount(const PublishedLevel&, const std::string& state);
 void NotePublished(PublishedLevel&, const PublishedLevel& record);  // the record has got what was saved last
+bool NoteIsPublished(const PublishedLevel&, bool);  // whether others see the level. Returns what was noted before
 engine::Path Folder();
 
 }  // namespace LocalLevels

@@ -1,14 +1,10 @@
 #include "game/modes/menus/leaving.h"
 
-#include <fmt/format.h>
-#include <fmt/ranges.h>
-
 #include "engine/app/application.h"
 #include "engine/core/time.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/unsaved_work.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/framework/util/words.h"
 #include "game/levels/files/level_copies.h"
 
 using namespace engine;
@@ -46,7 +42,6 @@ Task<> WaitThenLeave() {
 }
 
 LanguageKey WhatIsLacking() {
-    constexpr std::size_t kNamed = 8;
     const InAccount reached = CareerReached();
     const LanguageKey career =
         reached == InAccount::Never
@@ -58,15 +53,11 @@ LanguageKey WhatIsLacking() {
                           "account when you play here again.");
     const std::vector<LevelPtr> levels = LevelCopies::NotInAccount();
     if (levels.empty()) return career;
-    std::vector<std::string> names;
-    for (const LevelPtr& level : levels)
-        if (names.size() < kNamed) names.push_back("\"" + EscapeRichText(level->Name()) + "\"");
-    if (levels.size() > kNamed) names.push_back(fmt::format("+{}", levels.size() - kNamed));
     const LanguageKey lacking =
         LanguageKey("exit_levels_unsaved",
                     "Your account doesn't have these levels yet, as they are now: {0}. They stay on this machine, and go to "
                     "your account when you play here again.")
-            .With(fmt::format("{}", fmt::join(names, ", ")));
+            .With(LevelCopies::NamesOf(levels));
     return reached == InAccount::Now ? lacking : LanguageKey::Format("{0}\n\n{1}", career, lacking);
 }
 

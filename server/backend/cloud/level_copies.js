@@ -79,12 +79,12 @@ define('GetLevelCopy', account, perMinute(300), {...OWN, state: Maybe(Text(40))}
 });
 
 // Tells a machine which levels it lacks, which ones have changed elsewhere, and which ones this server lacks: those that are
-// neither in `levels` nor in `deleted`.
+// neither in `levels` nor in `deleted`. `isPublished`: others see it, too.
 define('ListLevelCopies', account, perMinute(60), {}, async ({user}) => {
   const levels = await sql(`
-    SELECT DISTINCT ON ("levelId") "levelId" AS level, "ownId", state, "revisionNumber", "isKept" FROM "Revision"
+    SELECT DISTINCT ON ("levelId") "levelId" AS level, "ownId", state, "revisionNumber", "isKept", "IsPublished" FROM "Revision"
     JOIN "PublishedLevel" ON "PublishedLevel"."objectId" = "levelId" WHERE "Owner" = $1 ORDER BY "levelId", ${LATEST_FIRST}`, [user.id]);
-  return {levels: levels.map(({level, ownId, isKept, ...one}) => ({level, ownId: ownId ?? '', isKept: isKept === true, state: stateOf(one)})), deleted: await deletedLevelsOf(user)};
+  return {levels: levels.map(({level, ownId, isKept, IsPublished: isPublished, ...one}) => ({level, ownId: ownId ?? '', isKept: isKept === true, isPublished, state: stateOf(one)})), deleted: await deletedLevelsOf(user)};
 });
 
 // For a level that its maker has deleted from a machine: what was published or has a note stays, and so does what was changed

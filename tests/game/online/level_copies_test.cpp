@@ -1,5 +1,7 @@
 #include "game/levels/files/level_copies.h"
 
+#include <fmt/format.h>
+
 #include "engine/assets/files.h"
 #include "game/online/backend/ownership.h"
 #include "game/online/backend/registration.h"
@@ -213,6 +215,31 @@ TEST_F(LevelCopiesTest, WhatAServerHasLostStaysThoughAnotherMachineHasSavedSince
     GoTo("desktop");
     Compare();
     EXPECT_EQ(LatestInAccount(), Here()->lineage.state);
+}
+
+TEST_F(LevelCopiesTest, WhoeverHasPublishedALevelReadsOnceThatItsServerHasLostThat) {
+    const auto messages = [] { return engine::Find::All<PopupDialog>().size(); };
+    const auto copy = [](const Path& from, const Path& to) {
+        std::filesystem::remove_all(to);
+        // The database belongs to a user of its own.
+        ASSERT_EQ(std::system(fmt::format("cp -a '{}' '{}'", from.string(), to.string()).c_str()), 0);
+    };
+    const Path backup = folder_ / "backup";
+    backend_.Restart([&] { copy(backend_.folder, backup); });
+    Save("ramps");
+    Save("cars");
+    const LevelPtr draft = Here(), record = Await(LevelCopies::StoreRecordOf(draft)).Value();
+    record->lineage = draft->lineage, record->revisionText = "First version";
+    Parse::Map parameters = Await(record->GenerateLevelSaveParameters(SceneEditData::FromBytes(BytesOf(draft)), true));
+    ASSERT_TRUE(Await(record->Save(std::move(parameters))).Success());
+    LocalLevels::NotePublished(*draft, *record);
+    Compare();
+    EXPECT_EQ(messages(), 0u);
+    backend_.Restart([&] { copy(backup, backend_.folder); });
+    Compare();
+    EXPECT_EQ(messages(), 1u);
+    Compare();
+    EXPECT_EQ(messages(), 1u);
 }
 
 TEST_F(LevelCopiesTest, AnAccountThatHasLostLevelsGetsThemAgainButNotDeletedOnes) {

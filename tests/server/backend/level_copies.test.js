@@ -36,7 +36,7 @@ test('an account has the last copy of each level, which only its maker sees, and
   for (const state of ['a', 'b']) ({level: here.level} = await here.build(state).keep({picture: bytes(5)}));
   const {level, revision} = await new Machine(anna).latest();
   assert.deepEqual([level.Name, revision.state, revision.past, revision.told, Boolean(revision.picture), revision.binaryExists], ['Park', 'b', 'a', told, true, true]);
-  assert.deepEqual([await here.listed(), (await here.call('ListLevelCopies')).levels], [[], [{level: here.level, ownId: 'park', isKept: true, state: 'b'}]]);
+  assert.deepEqual([await here.listed(), (await here.call('ListLevelCopies')).levels], [[], [{level: here.level, ownId: 'park', isKept: true, isPublished: false, state: 'b'}]]);
   const own = async publishedOnly => (await here.call('GetLevels_v7', {returnCount: 9, filterOwner: true, publishedOnly, gameModes: ['FREESTYLE'], internalFilters: ['TEST'], filterTemplate: 0})).levels.length;
   assert.deepEqual([await own(-1), await own(1)], [1, 0]);
   assert.match((await backend.call('GetLevel_v3', {level: here.level}, await backend.join('Ben'))).error, /not found/);
