@@ -34,6 +34,7 @@
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/multiplayer/worlds/build_director.h"
 #include "game/screens/rooms/match_spectator.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
@@ -116,7 +117,7 @@ void Base::State_PreInit() {
 }
 
 void Base::PreInit() {
-    if (!returning_) MultiplayerSpinner::ShowSpinner({"Loading Match...", "Loading Match..."});
+    if (!returning_ && !ready_) MultiplayerSpinner::ShowSpinner({"Loading Match...", "Loading Match..."});
 }
 
 void Base::LoadSelectedLevel() {
@@ -232,7 +233,7 @@ void Base::ChangeLevel(std::string id, std::string name) {
 
 // Loads the scene anew even if the next level uses the same one, since somebody may still be opening this one.
 void Base::LeaveLevel(int scene) {
-    if (returning_) return;
+    if (returning_ || StaysInWorld()) return;
     MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_changing_level", "Changing level..."});
     CloseLevel();
     FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->OpenAnew(scene);
@@ -285,8 +286,17 @@ Task<bool> Base::OpenPlayersLevel(Scene scene) {
 
 // ---- Back to the room
 
+// Nobody sends the others out of a world, or to another level: its host may be a visitor for a moment, and lie. A host who can't open
+// it leaves alone.
+bool Base::StaysInWorld() { return bool(BuildDirector::instance); }
+
 void Base::State_GoToLobby(bool failed, std::string message) {
-    if (IsMine() && !returning_) rpcGoToLobby_(failed, message);
+    if (!IsMine() || returning_) return;
+    StaysInWorld() ? GoToLobby(failed, message) : rpcGoToLobby_(failed, message);
+}
+
+void Base::HearGoToLobby(bool failed, std::string message) {
+    if (!StaysInWorld()) GoToLobby(failed, std::move(message));
 }
 
 void Base::State_Cancel() {
@@ -297,7 +307,7 @@ void Base::State_Cancel() {
 
 void Base::HearCancel() {
     const std::string why = Language::GetTranslation({"Host cancelled the match.", "Host cancelled the match."});
-    if (returning_) return;
+    if (returning_ || StaysInWorld()) return;
     if (MultiplayerTextChat::current) MultiplayerTextChat::current->DisplaySystemMessage(why);
     else DialogUtil::ShowInfoDialog(LanguageKey::Raw(why));
 }

@@ -77,7 +77,9 @@ private:
     engine::Task<bool> OpenPlayersLevel(engine::Scene);
     engine::Task<> FetchPlayersLevel();
     void SendLevel(engine::Sender);
+    static bool StaysInWorld();
     void GoToLobby(bool failed, std::string message);
+    void HearGoToLobby(bool failed, std::string message);
     void HearCancel();
     engine::Task<> Cleanup();
     engine::Task<> ReturnToLobbyFromMatchTimer();
@@ -91,7 +93,7 @@ private:
     engine::Net<int> netRestoredTick_{this};  // when the level was last put back in order
     engine::Remote<> rpcPreInit_{this, engine::From::Authority, engine::To::All, &MultiplayerGamemodeRunnerBase::PreInit};
     engine::Remote<bool, std::string> rpcGoToLobby_{this, engine::From::Authority, engine::To::All,
-                                                    &MultiplayerGamemodeRunnerBase::GoToLobby};
+                                                    &MultiplayerGamemodeRunnerBase::HearGoToLobby};
     engine::Remote<> rpcCancel_{this, engine::From::Authority, engine::To::All, &MultiplayerGamemodeRunnerBase::HearCancel};
     engine::Remote<> rpcAskForLevel_{this, engine::From::Anyone, engine::To::One, &MultiplayerGamemodeRunnerBase::SendLevel};
     engine::Remote<int> rpcLeaveLevel_{this, engine::From::Authority, engine::To::All,

@@ -14,6 +14,7 @@
 #include "game/multiplayer/scenes/scene_list.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/build_director.h"
 
 using namespace engine;
 
@@ -40,14 +41,19 @@ void CustomSceneLoader::OnLateUpdate() {
     const CustomNetworkSceneManager* const list = CustomNetworkSceneManager::current.Get();
     // While the connection is being restored, the arena stays as it is.
     if (switching_ || (!list && (launcher.IsReconnecting() || launcher.IsRunnerStartingOrRunning()))) return;
-    const auto old = std::ranges::find_if(
-        open_, [&](const Open& one) { return !list || !list->currentScenes.Contains(one.number) || IsLeftOver(one); });
+    // A world keeps its level, whatever its host says: while the builders' lines are silent, that may be a visitor's changed game.
+    const bool isInWorld = BuildDirector::instance && Has(MultiplayerScene::LevelEditor);
+    const auto isListed = [&](int scene) {
+        return isInWorld ? scene == MultiplayerScene::LevelEditor : list->currentScenes.Contains(scene);
+    };
+    const auto old =
+        std::ranges::find_if(open_, [&](const Open& one) { return !list || !isListed(one.number) || IsLeftOver(one); });
     if (old != open_.end()) {
         const Open gone = *old;
         open_.erase(old);
         return void(StartRoutine(Unload(gone)));
     }
-    if (!list || Time::Unscaled() < nextTry_) return;
+    if (!list || isInWorld || Time::Unscaled() < nextTry_) return;
     for (const int scene : list->currentScenes)
         if (!Has(scene)) return void(StartRoutine(Load(scene)));
 }

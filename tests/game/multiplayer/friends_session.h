@@ -219,10 +219,10 @@ protected:
         SceneBuilder& scene = *one.scene;
         if (!scene.IsEditing()) {
             scene.KnockThingsAbout();
-            if (isQuiet_ || OneIn(3)) scene.Edit();
+            if (one.peer->MayBuild() && (isQuiet_ || OneIn(3))) scene.Edit();
             return;
         }
-        const bool drives = !isQuiet_ && OneIn(8);
+        const bool drives = !one.peer->MayBuild() || (!isQuiet_ && OneIn(8));
         Submit(one, drives ? scene.Drive() : scene.Push());
         one.peer->toShow.merge(BuildSceneScopes::TakePassedOver());
         if (!drives && !isQuiet_)

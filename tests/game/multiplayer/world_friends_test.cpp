@@ -130,7 +130,7 @@ protected:
         Leave(one);
         one.isBannedUntil = now_ + 5 + random_() % 30;
     }
-    void OneIsNotTrusted() { friends_[1 + random_() % (kFriends - 3)].buildsEverywhere = false; }
+    void OneIsNotTrusted() { friends_[random_() % (kFriends - 2)].buildsEverywhere = false; }
     void AllAreTrusted() {
         for (int i = 0; i < kFriends - 2; i++) friends_[std::size_t(i)].buildsEverywhere = true;
     }
