@@ -105,6 +105,7 @@ void Write(const std::string& key, LanguageKey name, std::function<void()> write
 }
 
 void Forget(const std::string& key) { waiting.erase(key); }
+bool Waits(const std::string& key) { return waiting.contains(key); }
 LanguageKey Named(std::string_view name) { return LanguageKey::Raw("\"" + EscapeRichText(name) + "\""); }
 
 Task<bool> MayLeave() {

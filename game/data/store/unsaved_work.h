@@ -17,6 +17,7 @@ void Write(const std::string& key, LanguageKey name, std::function<void()> write
 // The same for what has failed already, if the player has been told.
 void TryAgain(const std::string& key, LanguageKey name, std::function<void()> write);
 void Forget(const std::string& key);  // it was saved elsewhere, or deleted
+bool Waits(const std::string& key);
 LanguageKey Named(std::string_view);  // what has a name of its own
 
 inline constinit engine::Event<> beforeLeaving;  // for open work that is written only now and then

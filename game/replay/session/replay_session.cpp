@@ -362,11 +362,13 @@ std::string ReplaySession::StoredId(const ReplayRecording& recording) {
     return ReplayLibrary::IsEventRound(recording) ? recording.meta.eventId : recording.meta.id;
 }
 
-void ReplaySession::Keep(const Shared& recording, Span thumbnail) {
-    const auto write = [recording, picture = Bytes(thumbnail.begin(), thumbnail.end())] {
-        ReplayLibrary::Store(recording, picture).Throw();
+static std::string KeyOf(const ReplayRecording& run) { return "run " + ReplaySession::StoredId(run); }
+
+void ReplaySession::Keep(const Shared& recording, Span thumbnail, std::optional<bool> saved) {
+    const auto write = [recording, picture = Bytes(thumbnail.begin(), thumbnail.end()), saved] {
+        ReplayLibrary::Store(recording, picture, saved).Throw();
     };
-    UnsavedWork::Write("run " + StoredId(*recording), UnsavedWork::Named(ReplayLibrary::DisplayName(*recording)), write);
+    UnsavedWork::Write(KeyOf(*recording), UnsavedWork::Named(ReplayLibrary::DisplayName(*recording)), write);
     Snagwire::Goal("Replay: a finished run is kept in My Replays", "A run's replay is stored when it ends", "Finish a run")
         .Category("Replay")
         .IsTrue(ReplayLibrary::Contains(StoredId(*recording)),
@@ -379,6 +381,12 @@ bool ReplaySession::SetSaved(const Shared& recording, bool save) {
         DialogUtil::ShowReportableError({"replay_save_failed", "Couldn't save the replay."}, stored.Typeless(),
                                         "ReplayLibrary.Store");
     return stored.Success();
+}
+
+bool ReplaySession::StarWaiting(const Shared& recording) {
+    if (recording != LastRecording() || !UnsavedWork::Waits(KeyOf(*recording))) return false;
+    Keep(recording, LastThumbnail(), true);
+    return true;
 }
 
 void ReplaySession::Describe(Type<ReplaySession>& t) { t.Name("ReplaySession").Base<Behaviour>(); }

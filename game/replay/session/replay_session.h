@@ -88,6 +88,7 @@ public:
     static engine::Span LastThumbnail();  // JPEG; may be empty
     static std::string StoredId(const ReplayRecording&);
     static bool SetSaved(const Shared&, bool);  // sets or takes away its star, see ReplayLibrary
+    static bool StarWaiting(const Shared&);     // gives a run a star that the disk hasn't taken yet. False: it doesn't wait
 
     // ---- Watching it
     static bool CanWatch();
@@ -118,7 +119,7 @@ private:
     static void Finish();
     static Shared Changeable();  // the running recording, or else the last one
     static void Restore(const Shared&);
-    static void Keep(const Shared&, engine::Span thumbnail);
+    static void Keep(const Shared&, engine::Span thumbnail, std::optional<bool> saved = {});
     void OnModeChanging(const std::string&) { Discard(); }
 
     // watching.cpp

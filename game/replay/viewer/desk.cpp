@@ -80,6 +80,7 @@ void Desk::Change(const std::function<void(ReplayEdit&)>& change) {
 
 void Desk::SaveEdits() const {
     const ReplayRecording::Shared recording = Player().SharedRecording();
+    if (Editing() && ReplaySession::StarWaiting(recording)) return;
     const LanguageKey name = UnsavedWork::Named(ReplayLibrary::DisplayName(*recording));
     UnsavedWork::Write("replay " + recording->meta.id, name,
                        [recording, byHand = Editing()] { ReplayLibrary::SaveEdits(*recording, byHand).Throw(); });

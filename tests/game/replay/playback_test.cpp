@@ -1,3 +1,5 @@
+#include <fstream>
+
 #include "engine/audio/audio.h"
 #include "engine/audio/sound_file.h"
 #include "engine/core/time.h"
@@ -37,7 +39,7 @@ protected:
         bool broken, crushed;
     };
 
-    ReplayPlaybackTest() {
+    explicit ReplayPlaybackTest(const std::function<void()>& beforeItEnds = [] {}) {
         Enter<GameModeFreestyle>(1, true, false);
         RunUntil(ReplaySession::IsRecording);
         const double start = Time::Now();
@@ -54,6 +56,7 @@ protected:
             mishap();
         }
         Truck().inputController->throttle = 0;
+        beforeItEnds();
         UITimerCountDown::Instance()->Subtract(UITimerCountDown::Instance()->CurrentTime());
         RunUntil(PostRunScreen::IsShowing);
         Run(0.1);
@@ -231,6 +234,32 @@ TEST_F(ReplayPlaybackTest, EditsAreKeptAtOnceAndLeavingTheModeEndsAll) {
     Enter<GameModeMainMenu>();
     EXPECT_FALSE(ReplaySession::IsWatching() || Find::First<ReplayViewer>() || Audio::Paused());
     EXPECT_EQ(Time::Scale(), 1);
+}
+
+// No file can be written in the folder for replays.
+class ReplayOnFullDiskTest : public ReplayPlaybackTest {
+protected:
+    ReplayOnFullDiskTest() : ReplayPlaybackTest([] { PutInTheWay(); }) {}
+
+    static void PutInTheWay() {
+        std::filesystem::remove_all(ReplayLibrary::Folder());
+        std::ofstream(ReplayLibrary::Folder()) << "in the way";
+    }
+};
+
+TEST_F(ReplayOnFullDiskTest, ARunThatIsCutBeforeThereIsRoomStaysLikeOthersThatWereCut) {
+    Press("dismiss");
+    WatchAsDriven();
+    Press("edit-btn");
+    Press("slowmo-btn");
+    Run(1);
+    Press("slowmo-btn");
+    EXPECT_TRUE(ReplayLibrary::List().empty());
+    std::filesystem::remove(ReplayLibrary::Folder());
+    Run(6);
+    ASSERT_EQ(ReplayLibrary::List().size(), 1u);
+    EXPECT_TRUE(ReplayLibrary::List()[0].saved);
+    EXPECT_EQ(ReplayLibrary::Load(ReplayLibrary::List()[0]).Value()->meta.edit.speeds.size(), 1u);
 }
 
 TEST_F(ReplayPlaybackTest, AFilmInLayersLeavesTheReplayAsItWas) {
