@@ -11,6 +11,8 @@
 #include <string>
 #include <utility>
 
+#include "engine/assets/room.h"
+
 namespace engine::Files {
 namespace {
 
@@ -112,7 +114,7 @@ DateTime WrittenAt(const Path& path) {
     return DateTime::FromUnix(std::chrono::duration<double>(sinceEpoch).count());
 }
 
-void Replace(const Path& path, Span bytes) {
+static void TryToReplace(const Path& path, Span bytes) {
     std::filesystem::create_directories(FolderOf(path));
     const Path beside = BesideOf(path);
     try {
@@ -124,6 +126,16 @@ void Replace(const Path& path, Span bytes) {
         throw;
     }
     Flush(FolderOf(path));
+}
+
+void Replace(const Path& path, Span bytes) {
+    for (bool isDone = false; !isDone;) try {
+            TryToReplace(path, bytes);
+            isDone = true;
+        } catch (const std::filesystem::filesystem_error& error) {
+            const bool isFull = error.code() == std::errc::no_space_on_device;
+            if (!isFull || !makeRoom || !makeRoom(FolderOf(path))) throw;
+        }
 }
 
 void Finish(const Path& unfinished, const Path& path) {

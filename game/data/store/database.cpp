@@ -8,6 +8,7 @@
 #include <system_error>
 
 #include "engine/app/application.h"
+#include "engine/assets/room.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "game/data/livery/livery_trucks.h"
@@ -194,6 +195,7 @@ void detail::Flush() {
         objectDb->Flush();
     } catch (const std::exception& e) {
         if (!IsDiskFullException(e)) throw;
+        if (Files::makeRoom && Files::makeRoom(DbPath())) return Flush();
         NotifyDiskFull();
         UnsavedWork::TryAgain("career", {"unsaved_career", "Your career"}, [] {
             if (objectDb) objectDb->Flush();

@@ -58,7 +58,11 @@ void SetTier(std::string_view key, CacheTier);  // also moves the file
 int CurrentGameDay();                           // counts the days on which somebody plays
 void Flush();                                   // saves what is known of the entries, if that has changed
 
-void Start();     // call it once, before all other functions
+void Start();  // call it once, before all other functions
+// For what players make on a full disk: deletes some of the oldest temporary files. Any thread. False: there are none on that
+// disk. Whoever is about to make much calls KeepReserve, so that there is one.
+bool MakeRoom(const engine::Path& folder);
+void KeepReserve();
 void Maintain();  // lets go of what has expired, and of the least used where there is too much
 
 // The server at which the player is. Servers name their pictures by ids, and one may give its own the id of another's.

@@ -1,6 +1,8 @@
 #include <fmt/format.h>
+#include <sys/stat.h>
 
 #include <algorithm>
+#include <random>
 #include <ranges>
 #include <vector>
 
@@ -94,6 +96,36 @@ void EvictLeastUsed() {
 }
 
 }  // namespace
+
+// The manifest stays as it is: it belongs to the main thread, and may name files that are gone.
+bool MakeRoom(const Path& folder) {
+    constexpr uint64_t kEnough = uint64_t(16) << 20;  // bytes, for each try
+    const Path cache = RootOf(CacheTier::Temporary);
+    struct stat here{}, there{};
+    if (stat(cache.c_str(), &here) || stat(folder.c_str(), &there) || here.st_dev != there.st_dev) return false;
+    std::vector<CachedFile> files = FilesIn<std::filesystem::directory_iterator>(cache);
+    std::ranges::sort(files, {}, &CachedFile::lastUse);
+    uint64_t made = 0;
+    for (const CachedFile& file : files)
+        if (made < kEnough && file.path.extension() != ".tmp" && Remove(file.path)) made += file.size;
+    return made > 0;
+}
+
+void KeepReserve() {
+    constexpr uint64_t kSize = uint64_t(8) << 20, kPlenty = uint64_t(1) << 30;  // bytes
+    std::error_code failure;
+    const Path reserve = RootOf(CacheTier::Temporary) / "reserve";
+    std::filesystem::create_directories(reserve.parent_path(), failure);
+    const bool isPlenty = std::filesystem::space(reserve.parent_path(), failure).available > kPlenty;
+    if (failure || !isPlenty || std::filesystem::exists(reserve, failure)) return;
+    Bytes noise(kSize);  // some disks store equal bytes in no room at all
+    std::ranges::generate(noise, [random = std::minstd_rand()] mutable { return std::byte(random() >> 8 & 0xFF); });
+    try {
+        Files::Replace(reserve, noise);
+    } catch (const std::exception& error) {
+        Log::Warning(std::string("[Cache] No room is kept for a full disk: ") + error.what());
+    }
+}
 
 void Maintain() {
     RemovePlainPictures();

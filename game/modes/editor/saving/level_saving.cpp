@@ -35,7 +35,10 @@ void SceneEditorSaveDataHelper::OnAwake() {
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &SceneEditorSaveDataHelper::OnPlayStateChanged);
     UnsavedWork::beforeLeaving.Add(this, &SceneEditorSaveDataHelper::OnApplicationQuit);
 }
-void SceneEditorSaveDataHelper::OnStart() { StartRoutine(AutosaveRegularly()); }
+void SceneEditorSaveDataHelper::OnStart() {
+    FileCache::KeepReserve();  // nobody is asked when the computer is shut down
+    StartRoutine(AutosaveRegularly());
+}
 
 void SceneEditorSaveDataHelper::OnLevelSceneModified() {
     if (!isLoading_ && (UndoManager::CanUndo() || UndoManager::CanRedo())) SetDirty();

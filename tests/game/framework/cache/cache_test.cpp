@@ -1,3 +1,5 @@
+#include <sys/mount.h>
+
 #include <fstream>
 #include <nlohmann/json.hpp>
 
@@ -68,6 +70,22 @@ private:
     Subscription listening_ =
         Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) { logged_ += entry.message + "\n"; });
 };
+
+TEST_F(CacheTest, OnAFullDiskWhatCanBeFetchedAgainMakesRoomForWhatPlayersMake) {
+    Application::Stop();
+    if (mount("none", root_.c_str(), "tmpfs", 0, "size=4m")) GTEST_SKIP() << "only root may mount a small disk";
+    Begin();
+    const std::string half(2 << 20, 'x'), most(3 << 20, 'y');
+    Write(Persistent, "level", half);
+    Write(Temporary, "picture", std::string(1 << 20, 'p'));
+    Write(Persistent, "level", std::string(2'000'000, 'z'));
+    EXPECT_EQ(Read("picture"), "(none)");
+    EXPECT_THROW(Write(Persistent, "level", most), std::filesystem::filesystem_error);
+    EXPECT_EQ(Read("level").substr(0, 3), "zzz") << "what was there stays";
+    Application::Stop();
+    umount2(root_.c_str(), MNT_DETACH);
+    Begin();
+}
 
 TEST_F(CacheTest, KeepsPlainAndProtectedContent) {
     const std::string thumb = CacheKeys::AiThumb("7");
