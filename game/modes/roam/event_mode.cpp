@@ -80,6 +80,15 @@ std::optional<Vec3> Mode::TruckPos(const Context& ctx, const Participant& partic
     return truck ? std::optional(truck->position) : std::nullopt;
 }
 
+// A combo lands once its truck has been slow for a while. Those who never slow down would otherwise leave with nothing, while a
+// freestyle run pays them at its end.
+int Mode::RunningCombo(const Context& ctx, const EventTruck& truck) {
+    constexpr float kUpright = 0.5f, kFlies = 2.5f;  // metres
+    const bool ends = ctx.PhaseSecondsRemaining() <= 0;
+    const bool stands = ends && truck.Up().y > kUpright && Ground::Under(truck.position, 1, 1 + kFlies);
+    return stands ? 0 : truck.tricks.currentMultiplier;
+}
+
 int Mode::LeaderSlot(const Context& ctx) {
     int leader = -1, best = std::numeric_limits<int>::min();
     for (const int slot : ctx.JoinedSlots())

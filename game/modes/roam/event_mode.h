@@ -117,6 +117,8 @@ public:
     static std::string Clock(float seconds);  // "45", "2:05"; rounded up
     static std::string Number(int);           // "12,450"
     static std::optional<Vec3> TruckPos(const Context&, const Participant&);
+    // The multiplier of a player's combo; 0: none runs. When the time is up, those who stand on their wheels have landed theirs
+    static int RunningCombo(const Context&, const EventTruck&);
     static int LeaderSlot(const Context&);  // this and the next three functions return -1 if there is none
     static int RandomActiveSlot(const Context&);
     static int FlagHolderSlot(const Context&, Flag);

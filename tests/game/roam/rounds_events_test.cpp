@@ -1,3 +1,4 @@
+#include "engine/physics/collider.h"
 #include "tests/game/roam/event_table.h"
 
 using namespace engine;
@@ -61,6 +62,25 @@ TEST_F(RoamRoundsTest, OnlyLandedCombosCountAndMoreInAFrenzy) {
     Play(72);
     combo(a, 100, true);
     EXPECT_EQ(At(a).score, 1000 + 200);  // during the last 15 seconds, there are 200 more points
+}
+
+TEST_F(RoamRoundsTest, WhoStandsWhenTheTimeIsUpHasLandedTheirCombo) {
+    auto& ground = SceneObject::Create("Ground").Add<BoxCollider>();
+    ground.SetCentre({0, -1, 0}), ground.SetSize({1000, 2, 1000});
+    Frame();
+    const int stands = Join({0, 1, 0}), flies = Join({20, 9, 0}), lies = Join({40, 1, 0});
+    trucks[lies].rotation = Quat::Euler({0, 0, 180});
+    for (const auto type : {FreeroamEventType::TrickScoreFrenzy, FreeroamEventType::LongestCombo2Min}) {
+        for (auto& [slot, truck] : trucks) truck.tricks.total = 0;
+        Begin(type);
+        for (auto& [slot, truck] : trucks) truck.tricks.total = 5000, truck.tricks.currentMultiplier = 4;
+        Play(mode->ActiveSeconds());
+        EXPECT_EQ(At(stands).score, 0);
+        Play(0.05);
+        EXPECT_GE(At(stands).score, 5000);
+        EXPECT_EQ(At(flies).score, 0);
+        EXPECT_EQ(At(lies).score, 0);
+    }
 }
 
 TEST_F(RoamRoundsTest, OneTruckIsLeftWithoutAPadAndWhoTouchesOneTooEarlyToo) {

@@ -112,7 +112,7 @@ void Mode::Tick(Context& ctx) {
         if (p.IsBot()) {
             if ((slot + ctx.CurrentTick()) % botStep == 0) StepBot(ctx, slot, p);
         } else if (const auto truck = ctx.TruckOf(p))
-            TrackHuman(ctx, slot, p, truck->tricks.total, truck->tricks.currentMultiplier);
+            TrackHuman(ctx, slot, p, truck->tricks.total, RunningCombo(ctx, *truck));
         if (p != before) ctx.SetParticipant(slot, p);
     }
 }

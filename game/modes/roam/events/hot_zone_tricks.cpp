@@ -106,7 +106,7 @@ int Mode::TakeGain(Context& ctx, int slot, Participant& p, const EventTruck& tru
         p.aux = ctx.In(Random::Shared().Range(3.f, 6.f));
         return InZone(p) ? RoundToInt(float(Random::Shared().Range(150, 700)) * BotSkill(ctx, slot, 1, 6)) : 0;
     }
-    if (truck.tricks.currentMultiplier) return 0;
+    if (RunningCombo(ctx, truck)) return 0;
     const int before = std::exchange(p.aux, truck.tricks.total);
     return counts && before >= 0 ? std::clamp(p.aux - before, 0, kMostGain) : 0;
 }

@@ -7,6 +7,7 @@
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_models.h"
 #include "game/modes/roam/event_visuals.h"
+#include "game/modes/roam/events/bot_tricks.h"
 
 using namespace engine;
 
@@ -74,7 +75,7 @@ private:
     static void ChooseNext(Context&);
     static void SwitchCall(Context&, int window);
     static int HumanGain(const Context&, Participant&, int call);
-    static int BotGain(const Context&, const Participant&, int call);
+    static int BotGain(const Context&, int slot, const Participant&, int call);
 };
 
 const FreeroamEventCatalog::Entry<BestScore2MinMode> entry(FreeroamEventType::BestScore2Min);
@@ -161,7 +162,7 @@ void Mode::Tick(Context& ctx) {
     for (const int slot : ctx.JoinedSlots()) {
         const Participant before = *ctx.TryGetParticipant(slot);
         Participant p = before;
-        int gain = p.IsBot() ? BotGain(ctx, p, call) : HumanGain(ctx, p, call);
+        int gain = p.IsBot() ? BotGain(ctx, slot, p, call) : HumanGain(ctx, p, call);
         p.role = gain > 0;
         if (gain > 0) {
             AddToTally(p, call, gain);
@@ -186,7 +187,7 @@ int Mode::HumanGain(const Context& ctx, Participant& p, int call) {
     constexpr float kFlies = 2.5f, kSomehowUpright = 0.3f, kNoseUp = 0.24f;
     const auto truck = ctx.TruckOf(p);
     if (!truck) return 0;
-    const int multiplier = truck->tricks.currentMultiplier;
+    const int multiplier = RunningCombo(ctx, *truck);
     int banked = 0;
     if (!multiplier) banked = std::max(truck->tricks.total - p.aux, 0) / 2, p.aux = truck->tricks.total;
     if (call == kTricks) return banked;
@@ -202,11 +203,11 @@ int Mode::HumanGain(const Context& ctx, Participant& p, int call) {
 }
 
 // Points of a bot, each of which is better at some tricks than at others.
-int Mode::BotGain(const Context& ctx, const Participant& bot, int call) {
+int Mode::BotGain(const Context& ctx, int slot, const Participant& bot, int call) {
     constexpr double kIdle = 0.45;
     if (call < 0 || Random::Shared().Share() < kIdle) return 0;
     const float talent = float(bot.entity.raw >> call * 3 & 7) / 7 * 0.9f + 0.5f;
-    return Rounded(talent * 120 * float(ctx.TickSeconds()) / float(1 - kIdle));
+    return Rounded(BotSkill(ctx, slot, 0.2f, 1.4f) * talent * 120 * float(ctx.TickSeconds()) / float(1 - kIdle));
 }
 
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {

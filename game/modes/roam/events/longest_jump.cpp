@@ -6,6 +6,7 @@
 #include "engine/core/random.h"
 #include "game/data/store/game_units.h"
 #include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/events/bot_tricks.h"
 #include "game/modes/roam/events/moving_zone.h"
 
 using namespace engine;
@@ -116,7 +117,7 @@ void Mode::TryBotJump(Context& ctx, int slot, Participant& p, const EventTruck& 
     constexpr float kRests = 9;
     const NetworkEventZone* const zone = Zone(ctx);
     if (IsAirborne(p) || !zone || !zone->Contains(truck.position) || ctx.Since(p.markTick) < kRests) return;
-    const int dm = Random::Shared().Range(100, 300);
+    const int dm = RoundToInt(float(Random::Shared().Range(100, 300)) * BotSkill(ctx, slot, 0.5f, 1));
     Vec3 way = truck.Forward();
     way.y = 0;
     const Vec3 from = truck.position - (Length(way) < 0.1f ? Vec3::Forward() : Normalise(way)) * (float(dm) / 10);

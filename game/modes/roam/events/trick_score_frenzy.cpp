@@ -123,7 +123,7 @@ void Mode::TickHuman(Context& ctx, int slot, Participant& p, int percent) {
     const auto truck = ctx.TruckOf(p);
     if (!truck) return;
     const int gain = truck->tricks.total - p.aux;
-    p.role = truck->tricks.currentMultiplier;
+    p.role = uint8_t(RunningCombo(ctx, *truck));
     if (p.role) {
         p.aux2 = std::clamp(gain, 0, kMostCombo);
         return;
