@@ -131,7 +131,10 @@ Task<Data> Client::Call(std::string function, Map parameters, RunOptions options
 }
 
 const Data& Client::Stored(std::string_view key) { return Now().kept[key]; }
-void Client::Store(std::string key, Data value) { Now().kept.Set(std::move(key), std::move(value)); }
+void Client::Store(std::string key, Data value) {
+    if (key == kUser) Now().user = nullptr, Now().isUserRead = false;
+    Now().kept.Set(std::move(key), std::move(value));
+}
 void Client::ForgetStored() { Now().kept.Clear(); }
 
 const Server& SignedIn::Where() { return Now().server; }

@@ -26,8 +26,8 @@ static bool IsFromHere(std::string_view id) {
 // Another server may have given its own picture the id of one from here. So what came from there is only shown if this server
 // doesn't have it.
 static bool IsSure(std::string_view id) {
-    const std::string from = SkinOf(id).From(), here = Ownership::ServerHere();
-    return from.empty() || here.empty() || from == here || !IsFromHere(id);
+    const std::string from = SkinOf(id).From();
+    return from.empty() || FileCache::place.empty() || from == FileCache::place || !IsFromHere(id);
 }
 
 static Task<> Keep(std::string id, Bytes picture) {

@@ -15,6 +15,7 @@
 #include "game/online/backend/failures.h"
 #include "game/online/backend/ownership.h"
 #include "game/online/backend/parse_cfg.h"
+#include "game/online/backend/sessions_elsewhere.h"
 
 using namespace engine;
 namespace Code = engine::Parse::Code;
@@ -150,6 +151,8 @@ Task<> Decide() {
             Log::Info("[PARSE] This server doesn't know the session that was kept, so it doesn't get it.");
             refused = session;
             proved.reset();
+            // Perhaps this machine only has the server's address, in another house, and then the session counts again at home.
+            if (!session.hasMoved) SessionsElsewhere::PutAside(SessionsElsewhere::Here());
         }
         unproved.reset();
         if (const auto decided = std::exchange(onDecided, {})) decided(isKnown);
@@ -193,8 +196,9 @@ Task<> Settled(std::string session) {
         co_await asked;
     }
     if (session.empty() || !refused || !(hasWaited || session == refused->token)) co_return;
-    // Only the server that gave the session may say that it has ended, since the player is then asked for the password.
-    if (!refused->hasMoved) throw BackendFault(Code::InvalidSessionToken, "Invalid session token");
+    // Only the server that gave the session may say that it has ended, since the player is then asked for the password. They are
+    // asked only once.
+    if (!refused->hasMoved && !refused->hasWaited) throw BackendFault(Code::InvalidSessionToken, "Invalid session token");
     throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
 }
 

@@ -18,9 +18,10 @@ inline constexpr const char* kKnowsPlace = "ServerKnowsPlace";
 
 struct Session {
     std::string player, token;
-    std::string address;    // see PlaceOfProof; empty: the proof holds for a server anywhere
-    bool hasMoved = false;  // it isn't where it was when it gave the session
-    bool isHidden = false;  // it has just given it, and doesn't know its own address, as behind a proxy
+    std::string address;     // see PlaceOfProof; empty: the proof holds for a server anywhere
+    bool hasMoved = false;   // it isn't where it was when it gave the session
+    bool isHidden = false;   // it has just given it, and doesn't know its own address, as behind a proxy
+    bool hasWaited = false;  // see SessionsElsewhere
 };
 
 // The session was kept from an earlier start. `decided` hears whether the server knows it.

@@ -99,9 +99,11 @@ TEST_F(VisitsTest, ASessionAndTheMachinesIdGoOnlyToTheServerThatHasThem) {
         EXPECT_EQ(HasHeard("X-Parse-Session-Token", kSession), isHome);
         EXPECT_EQ(ParseAccountAPI::User() != nullptr, isHome);
         if (server.address != kHome) EXPECT_EQ(HasHeard("X-Parse-Installation-Id", machine), isHome);
+        Visit(server);  // also the next day
+        EXPECT_EQ(HasHeard("X-Parse-Session-Token", kSession), isHome);
         Visit(home);
         EXPECT_EQ(Machine(), machine);
-        if (!ParseAccountAPI::User()) LogIn();
+        EXPECT_TRUE(ParseAccountAPI::User()) << "she is still signed in at home";
         EXPECT_EQ(Ownership::ServerOf("anna"), "home.test:7461");
     }
 }
