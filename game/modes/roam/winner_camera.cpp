@@ -10,6 +10,7 @@ CameraRotate& CreateWinnerCamera(engine::Object& owner, engine::Transform& truck
     camera.autoRotate = true;
     camera.rotateXSpeed = 0.02f;  // one round in 18 seconds
     camera.distance = 11;
+    camera.lookAtHeight = 2.5f;  // leaves room for the mark over the truck, below the winner's name
     camera.staysBeforeWalls = true;
     camera.y = camera.idealYAngle = 14, camera.useIdealYAngle = true;
     return camera;
