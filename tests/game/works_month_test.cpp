@@ -240,7 +240,11 @@ private:
         SceneEditorSaveDataHelper::LoadLevel(std::move(level));
         Settle();
         if (!IsEditing() || isAsked_ || isDiskFull_) return;
-        const auto last = lastSaved_.find({Now().player, Editor().DraftLevel()->ownId});
+        const std::pair<std::string, std::string> id(Now().player, Editor().DraftLevel()->ownId);
+        if (const auto named = newNames_.find(id); named != newNames_.end() && isOnline_ && Ownership::IsSignedIn())
+            Need(Editor().DraftLevel()->Name() == named->second,
+                 fmt::format("the level is called {}, and not {}", named->second, Editor().DraftLevel()->Name()));
+        const auto last = lastSaved_.find(id);
         if (last == lastSaved_.end()) return;
         const bool isHere = last->second.machines.contains(machine_);
         if (isHere || (last->second.isInAccount && isOnline_ && Ownership::IsSignedIn()))
@@ -343,15 +347,20 @@ private:
         Build();
         const Ref<ParseSaveMenu> form = OpenForm();
         if (!form) return;
-        if (form->Root()->Find<doc::TextField>("level-name")->Value().empty())
-            form->Root()->Find<doc::TextField>("level-name")->Set(fmt::format("Level {}", ++names_));
+        const auto name = form->Root()->Find<doc::TextField>("level-name");
+        const bool isRenamed = !name->Value().empty() && chance_.Range(0, 3) == 0;
+        if (isRenamed || name->Value().empty()) name->Set(fmt::format("Level {}", ++names_));
         form->Root()->Find<doc::TextField>("revision-note")->Set(fmt::format("Note {}", ++names_));
         form->Root()->Find<doc::Button>(publish ? "publish" : "save-draft")->clicked.Raise();
         for (int frame = 0; frame < 3000 && form && !form->IsClosing(); frame++) Frame();
         const bool isSaved = !form || form->IsClosing();
         if (form) form->Close();
         Pass(30);
-        if (isSaved) Note(publish ? "published" : "saved as a draft", true);
+        if (!isSaved) return;
+        Note(publish ? "published" : "saved as a draft", true);
+        const PublishedLevel& draft = *Editor().DraftLevel();
+        const std::pair<std::string, std::string> level(Now().player, draft.ownId);
+        if (isRenamed || newNames_.contains(level)) newNames_[level] = draft.Name();
     }
     void Note(std::string how, bool isNoted = false) {
         story_ += fmt::format("    {}: {}\n", how, fmt::join(Built(), ","));
@@ -526,7 +535,7 @@ private:
         if (backedUp_.empty() || backedUp_ != ids_) return;  // nobody may have registered since
         NoteOpenWork(), Stop(), ClearDisk();
         servers_[0]->Restart([this] { Duplicate(BackupFolder(), ServerNow().folder); });
-        sessions_.clear(), inAccount_.clear();
+        sessions_.clear(), inAccount_.clear(), newNames_.clear();
         for (auto& [level, last] : lastSaved_) last.isInAccount = false;
         Start();
     }
@@ -718,6 +727,8 @@ private:
         bool isInAccount = false;
     };
     std::map<std::pair<std::string, std::string>, LastSaved> lastSaved_;  // by the account's id, and the level's own
+    // By the same: the names that levels have got since they were begun, and that the account knows.
+    std::map<std::pair<std::string, std::string>, std::string> newNames_;
     std::map<std::string, std::string> backedUp_;          // the accounts that were there when the server was copied
     std::map<std::string, std::string> ids_;               // the accounts' ids by the players' names
     std::map<std::string, std::string> sessions_;          // by the account's id: with which the test looks at levels

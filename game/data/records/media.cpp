@@ -51,6 +51,8 @@ void StoredReplay::Describe(Type<StoredReplay>& t) {
     t.Field("cloudName", &StoredReplay::cloudName);
     t.Field("cloudLevel", &StoredReplay::cloudLevel);
     t.Field("cloudFile", &StoredReplay::cloudFile);
+    t.Field("compared", &StoredReplay::compared);
+    t.Field("states", &StoredReplay::states);
     t.Field("cut", &StoredReplay::cut);
     t.Field("keptLevel", &StoredReplay::keptLevel);
     t.Field("keptPaint", &StoredReplay::keptPaint);

@@ -46,6 +46,10 @@ struct StoredReplay : Info {
     std::string cloudName, cloudLevel;  // `name` and `keptLevel` of the cloud's copy
     // names the cloud's copy. If that has another name by now, the replay was cut on another machine
     std::string cloudFile;
+    // Its name and its cut when it was last compared with the copies of others on this machine, and the states of both since then,
+    // see Lineage
+    std::string compared;
+    std::vector<std::string> states;
     bool cut = false;                       // whether the player has cut the replay by hand
     std::string keptLevel;                  // the digest of the players' level that ReplaySurroundings keeps for it
     std::vector<std::string> keptPaint;     // ids of its trucks' paint, kept for the same reason

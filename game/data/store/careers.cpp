@@ -232,6 +232,11 @@ std::string Owner() {
 bool IsPlayers() { return Opened() && Owner() == Ownership::Player(); }
 bool IsOpenFor(const std::string& account) { return account == Ownership::Player() && IsPlayers(); }
 
+bool IsMachinesTheirs() {
+    const auto machines = WaitingOf(kMachine);
+    return machines && std::ranges::count(machines->owner.accounts, Ownership::Player());
+}
+
 Task<bool> FollowPlayer(bool atOnce) {
     if (!Opened() || ParseAccountAPI::IsImpersonating()) co_return false;
     const std::string player = Ownership::Player();

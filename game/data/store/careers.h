@@ -21,6 +21,10 @@ bool IsPlayers();     // whether the open career belongs to the present player. 
 // Whether this account is playing and owns the open career, so that it gets what it wins
 bool IsOpenFor(const std::string& account);
 
+// Whether the present player had the machine's career when somebody played last without an account. Then what was made that way is
+// theirs, too
+bool IsMachinesTheirs();
+
 // A different career is open now: screens that show the old one must be opened anew
 inline constinit engine::Event<> opened;
 // The player goes on with a copy of the career that this owner had

@@ -116,6 +116,12 @@ std::shared_ptr<LeagueRun> Of(const std::string& leagueId) {
     }
 }
 
+void TakeNewOneOfMachine() {
+    if (!FileOf("", Ownership::kMachine).Exists() || FileOf("").Exists() || !Careers::IsMachinesTheirs()) return;
+    CopyWithCareer(Ownership::kMachine);
+    if (FileOf("").Exists()) Forget("", Ownership::kMachine);
+}
+
 void Forget(const std::string& leagueId, const std::string& maker) {
     const CacheEntry file = FileOf(leagueId, maker);
     file.Delete();

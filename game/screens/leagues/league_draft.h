@@ -10,6 +10,8 @@ namespace game::LeagueDraft {
 
 void Keep(const LeagueRun&, const std::string& maker);
 std::shared_ptr<LeagueRun> Of(const std::string& leagueId);  // empty id: the new one. null: there is none
+// A new league that the player has begun while they were signed out waits for them, too. Call it before `Of`
+void TakeNewOneOfMachine();
 void Forget(const std::string& leagueId, const std::string& maker);
 
 }  // namespace game::LeagueDraft

@@ -106,6 +106,7 @@ void LevelGroupDetailMenu::Fill() {
     if (editMode_) settings_.emplace(Root(), league_, [this] { MarkDirty(); }).Show({});
     if (league_->Id().empty() || isDraft_) BuildTiles();
     else busy_ = Load();
+    if (editMode_ && !isDraft_ && league_->Id().empty()) LeagueDraft::TakeNewOneOfMachine();
     if (editMode_ && !isDraft_ && LeagueDraft::Of(league_->Id())) StartRoutine(OfferDraft());
     Root()->Every(kKeptEveryMs, [this] {
         if (isUnkept_ && busy_.Done()) KeepDraft();

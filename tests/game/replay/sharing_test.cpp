@@ -382,6 +382,46 @@ TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {
     EXPECT_NE(ReplayLibrary::Load(*ReplayLibrary::Find("run")).Value()->meta.edit.trimEnd, 0.5f);
 }
 
+// She signs out without a thought, and works on.
+TEST_F(ReplaySharingTest, WhatGotANameAndACutWhileItsPlayerWasSignedOutHasThemInTheAccountToo) {
+    const auto run = SampleRecording(20, "run");
+    const auto work = [&](const char* name, float trimEnd) {
+        run->meta.edit.trimEnd = trimEnd;
+        ASSERT_TRUE(ReplayLibrary::SaveEdits(*run, true).Success());
+        ReplayLibrary::Rename(*ReplayLibrary::Find("run"), name);
+    };
+    const auto signIn = [&] {
+        {
+            RecordStore machines(Database::DbPath().parent_path() / "Careers" / Ownership::kMachine);
+            Database::CareerOwner left;
+            left.accounts = {"ann"};
+            GameEntities::Profile player;
+            if (machines.All<GameEntities::Profile>().empty()) machines.Put(player);
+            Database::Put(machines, left);
+        }
+        LogIn("ann");
+        Settle();
+    };
+    ASSERT_TRUE(ReplayLibrary::Store(run, AsBytes("picture"), true).Success());
+    float trimEnd = 0.1f;
+    for (const char* name : {"Best jump", "Best jump ever", "Best jump"}) {
+        SignOut();
+        Run(0.5);  // other requests are sent at the same time
+        ASSERT_TRUE(ReplayLibrary::MakeOwn(*ReplayLibrary::FindAnybodys("run")).Success());
+        work(name, trimEnd += 0.1f);
+        signIn();
+        const StoredReplay own = *ReplayLibrary::Find("run");
+        EXPECT_EQ(own.userId, "ann");
+        EXPECT_EQ(own.name, name);
+        EXPECT_EQ(own.cloudName, name) << "her account has it";
+        EXPECT_EQ(ReplayLibrary::Load(own).Value()->meta.edit.trimEnd, trimEnd);
+    }
+    work("Hers", 0.8f);
+    signIn();
+    EXPECT_EQ(ReplayLibrary::Find("run")->name, "Hers") << "that is newer";
+    EXPECT_EQ(ReplayLibrary::List().size(), 1u);
+}
+
 TEST_F(ReplaySharingTest, ACopyOfSomebodysReplayIsNotShared) {
     accepted_ = true;
     Keep("run", true);
