@@ -184,6 +184,11 @@ Task<> InitializeParse() {
     return {};
 }
 
+Task<> ConnectAnew() {
+    _parseInitializeState = false;
+    return InitializeParse();
+}
+
 bool IsInitialized() { return _parseInitializeState; }
 
 void RegisterInitializationCallback(std::function<void()> callback) {

@@ -10,6 +10,7 @@ namespace game::ParseUtil {
 // Whatever goes online awaits this first. It waits for no server, so the task is done when it returns. Where ParseCfg
 // names no backend it fails quietly, and so does every call after it.
 engine::Task<> InitializeParse();
+engine::Task<> ConnectAnew();  // after the player has chosen another backend
 bool IsInitialized();
 
 void RegisterInitializationCallback(std::function<void()>);  // runs once; at once if the line is up already
