@@ -187,15 +187,17 @@ void NoteAnswer(bool hasCome) {
 Task<> Settled(std::string session) {
     // A session from a new login is no reason to ask about the one before, which the server has forgotten by now.
     if (!unproved && proved && session == proved->token && !IsSurelyTheSame()) unproved = proved;
-    const bool hasWaited = unproved.has_value();
+    std::string waitedFor;  // the session that had to be proved
     if (unproved) {
+        waitedFor = unproved->token;
         const bool isFirst = !asking;
         if (isFirst) asking.emplace();
         const Promise<> asked = *asking;
         if (isFirst) Decide().Forget();  // may end at once, so the promise was copied first
         co_await asked;
     }
-    if (session.empty() || !refused || !(hasWaited || session == refused->token)) co_return;
+    // One that was refused earlier says nothing about a session from a login since.
+    if (session.empty() || !refused || (refused->token != waitedFor && refused->token != session)) co_return;
     // Only the server that gave the session may say that it has ended, since the player is then asked for the password. They are
     // asked only once.
     if (!refused->hasMoved && !refused->hasWaited) throw BackendFault(Code::InvalidSessionToken, "Invalid session token");

@@ -67,10 +67,10 @@ private:
                         .body = Bytes(AsBytes(answer).begin(), AsBytes(answer).end()),
                         .from = server.from};
     }
-    static std::string Proof(const Server& server, const WebRequest& request) {
+    std::string Proof(const Server& server, const WebRequest& request) const {
         const Parse::Data asked = Parse::ReadJson(AsText(request.body)).value;
         const bool gives = server.knows && !(server.passesOn && asked["address"].Text().contains(server.from));
-        return gives ? Sha256With(kSession, asked["question"].Text() + " " + asked["address"].Text()) : "guessed";
+        return gives ? Sha256With(given_, asked["question"].Text() + " " + asked["address"].Text()) : "guessed";
     }
 
     Subscription answering_;
@@ -182,6 +182,19 @@ TEST_F(VisitsTest, WhoeverSignsOutCanSignInAgainLater) {
     LogIn();
     EXPECT_TRUE(ParseAccountAPI::User());
     EXPECT_TRUE(HasHeard("X-Parse-Session-Token", given_));
+}
+
+TEST_F(VisitsTest, WhoeverSignsInAgainAfterTheirSessionHasEndedStaysSo) {
+    const Server home{kHome, "home", true, false};
+    Visit(home), LogIn();
+    Visit({kHome, "home", false, false});
+    EXPECT_FALSE(ParseAccountAPI::User());
+    given_ = "r:new";
+    TakeOver(home), LogIn();
+    Run(11), heard_.clear();
+    ParseAccountAPI::RefreshUser().Forget(), Run(2);
+    EXPECT_TRUE(HasHeard("X-Parse-Session-Token", given_));
+    EXPECT_TRUE(ParseAccountAPI::User());
 }
 
 // Everybody can read the names of her files, too.
