@@ -80,6 +80,17 @@ Parse::Data Find(const Parse::Data& listed, const Parse::Map& upload) {
     return {};
 }
 
+// The machine that made a record has given it its `ownId`. Others that change it learn that from the server, so that one which is set up
+// anew doesn't get a record from each machine. True: it was new.
+bool LearnOwnId(Parse::Map& upload, const Parse::Map& server) {
+    const std::string ownId = Find(server[upload["function"].Text()], upload)["ownId"].Text();
+    Parse::Map parameters = upload["parameters"].Map();
+    if (ownId.empty() || parameters["ownId"].Text() == ownId) return false;
+    parameters.Set("ownId", ownId);
+    upload.Set("parameters", std::move(parameters));
+    return true;
+}
+
 // What to send so that the server has the upload again. Nothing: it has it, or something newer.
 std::optional<Parse::Map> Lacking(const Parse::Map& upload, const Parse::Map& server) {
     const std::string& function = upload["function"].Text();
@@ -209,8 +220,9 @@ Task<> SendLost() {
     if (!server.Success()) co_return;
     const std::vector<std::string> deleted = TextsOf(server.Value()["deleted"]);
     for (const Path& file : files) {
-        const Parse::Map upload = Read(file);
+        Parse::Map upload = Read(file);
         if (upload.empty() || Ownership::Player() != player || !Ownership::IsSignedIn()) continue;
+        if (LearnOwnId(upload, server.Value())) Write(file, upload);
         if (std::ranges::count(deleted, upload["id"].Text())) Forget(upload["id"].Text());
         else if (auto parameters = Lacking(upload, server.Value()))
             co_await Send(player, file, upload, *std::move(parameters));

@@ -96,6 +96,16 @@ TEST_F(KeptUploadsTest, AServerThatWasPutBackGetsWhatThisMachineHasChangedInAnot
     EXPECT_EQ(saved_[0]["source"].Text(), "changed here");
 }
 
+TEST_F(KeptUploadsTest, AServerThatWasSetUpAnewGetsOneScriptFromTwoMachines) {
+    Upload("changed here", "tag", "made elsewhere");
+    has_->Set("ownId", "from there");
+    MenuOpensLater();
+    has_ = Map{{"id", "tag2"}, {"ownId", "from there"}, {"state", "made elsewhere"}};  // the other machine was first
+    MenuOpensLater();
+    ASSERT_EQ(saved_.size(), 1u);
+    EXPECT_EQ(saved_[0]["objectId"].Text(), "tag2");
+}
+
 // It counts versions anew, and has given the script another id.
 TEST_F(KeptUploadsTest, AServerThatWasSetUpAnewKeepsWhatItGotSince) {
     Upload("first");
