@@ -9,6 +9,7 @@
 #include "game/framework/scene/scene_manager.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/home_server.h"
 #include "game/online/backend/ownership.h"
 
 using namespace engine;
@@ -119,6 +120,10 @@ Response<> ProcessCloudOperationFailure(std::string_view name, const std::except
 Promise<bool> PromptLoginForInvalidSession() {
     if (_pendingLoginPrompt && !_pendingLoginPrompt->Done()) return *_pendingLoginPrompt;
     const Promise<bool> prompt = _pendingLoginPrompt.emplace();
+    if (HomeServer::IsReplaced()) {  // the player is asked about that instead
+        prompt.TrySet(false);
+        return prompt;
+    }
     // Without a session, none can have expired
     if (!ParseAccountAPI::User() && Ownership::Player() == Ownership::kMachine) {
         OpenLoginMenuAfterSceneLoad({}, prompt).Forget();

@@ -12,6 +12,9 @@ namespace game::HomeServer {
 // one's address, the player is asked whether to connect to that.
 engine::Task<> Find();
 
+// Whether another server than before answers there, and the player hasn't connected to it. It takes no login with the former one's keys.
+bool IsReplaced();
+
 // The address that friends type after "--with". Empty: the game has no such server, or only this machine can reach it.
 std::string Address();
 
