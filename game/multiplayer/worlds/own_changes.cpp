@@ -72,8 +72,11 @@ void OwnChanges::Told(const WorldTree& change) {
 }
 
 void OwnChanges::Refused(const WorldTree& change, const WorldRecord& record) {
-    for (const TreeId object : change.brought)
+    // It hasn't left the others, or the next host would delete it there.
+    for (const TreeId object : change.brought) {
         for (auto& [id, other] : onTheirWay_) other.tree.took.erase(object);
+        for (auto& [id, moves] : told_) moves.took.erase(object);
+    }
     told_.erase(TreeId(change.id));
     onTheirWay_.erase(TreeId(change.id));
     for (WorldTree& made : record.NewIn(change)) {

@@ -27,8 +27,10 @@ protected:
         peer_ = std::make_unique<WorldPeer>(store, "ben",
                                             WorldPeer::Links{.send =
                                                                  [this](PlayerRef, const WorldTrees& trees, Kind) {
-                                                                     for (const WorldTree& tree : trees)
+                                                                     for (const WorldTree& tree : trees) {
                                                                          sent_.insert(tree.id);
+                                                                         taken_.insert(tree.took.begin(), tree.took.end());
+                                                                     }
                                                                      return true;
                                                                  },
                                                              .onRefused = [](auto&) {},
@@ -65,7 +67,7 @@ protected:
     int most_ = 3, told_ = 0;
     bool isDiskFull_ = false;
     WorldTrees stored_;
-    Ids sent_;
+    Ids sent_, taken_;
     std::unique_ptr<WorldPeer> peer_;
 };
 
@@ -143,6 +145,22 @@ TEST_F(KeptChanges, WhatTheHostRefusesStaysWithItsBuilderButForOthersThings) {
     AnnaSays(Kind::Told, {{1, 100, Plot(1, "a", {90, 0, 0}, "ben", 9)}});
     for (int i = 0; i < 12; i++) PlayWithAnna();
     EXPECT_TRUE(sent_.contains(12)) << "the plot lies there now";
+}
+
+TEST_F(KeptChanges, WhatWasToGoIntoARefusedGroupIsNotDeletedAtTheNextHost) {
+    AnnaSays(Kind::CaughtUp, {});
+    auto shelf = Things(11, "shelf", {}, 1);
+    const TreeId book = TreeId(shelf->runtimeIdentifiers[1]);
+    AnnaSays(Kind::Told, {{11, 20, shelf}});
+    PlayWithAnna();
+    auto pile = Things(12, "pile", {90, 0, 0}, 1);
+    pile->runtimeIdentifiers[1] = ObjectId(book);
+    peer_->Build({{.id = 12, .objects = pile, .brought = {12, book}}, {.id = 11, .took = {11, book}}});
+    AnnaSays(Kind::Told, {{.id = 11, .edit = 30}, {book, 31, Things(book, "book", {})}});
+    AnnaSays(Kind::Corrected, {{.id = 12}});
+    taken_.clear();
+    Play({3}, true);
+    EXPECT_EQ(taken_, Ids{11});
 }
 
 TEST_F(KeptChanges, WhatWaitsGoesOutOfSightWithThePlotAndComesBackWithIt) {
