@@ -79,11 +79,7 @@ void Base::RemoveLeftTrucks(const std::function<bool(PlayerRef)>& kept) {
     for (const NetworkTruck* truck : Find::All<NetworkTruck>()) {
         const PlayerRef owner = truck->Network() && truck->IsMine() ? truck->ownerPlayerRef.Get() : PlayerRef();
         if (!owner) continue;
-        const NetworkPlayer* const player = NetworkPlayer::GetPlayer(owner);
-        const bool hasAnother = player && player->Truck() && player->Truck() != truck,
-                   isOrphan = !NetworkEntity::GetEntity(truck->ownerEntityId);
-        if (hasAnother || isOrphan || (!std::ranges::count(here, owner) && !kept(owner)))
-            left.emplace_back(truck->Network());
+        if (truck->IsSuperseded() || (!std::ranges::count(here, owner) && !kept(owner))) left.emplace_back(truck->Network());
     }
     for (const auto& object : left) Network()->Session().Despawn(*object);
 }

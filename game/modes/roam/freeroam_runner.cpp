@@ -106,8 +106,9 @@ void Runner::RemoveLeft() {
     const auto here = session.Players();
     const auto hasLeft = [&](PlayerRef owner) { return owner && !std::ranges::count(here, owner); };
     std::vector<Ref<NetworkObject>> left;
-    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
-        if (truck->Network() && truck->IsMine() && hasLeft(truck->ownerPlayerRef)) left.emplace_back(truck->Network());
+    for (const NetworkTruck* truck : Find::All<NetworkTruck>())
+        if (truck->Network() && truck->IsMine() && (hasLeft(truck->ownerPlayerRef) || truck->IsSuperseded()))
+            left.emplace_back(truck->Network());
     for (const NetworkPlayer* player : NetworkEntity::Players())
         if (player->Network() && player->IsMine() && (hasLeft(player->InputAuth()) || player->IsSuperseded()))
             left.emplace_back(player->Network());

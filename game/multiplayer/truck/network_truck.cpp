@@ -10,7 +10,7 @@
 #include "engine/types/type.h"
 #include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
-#include "game/multiplayer/entities/network_entity.h"
+#include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 
 using namespace engine;
@@ -42,6 +42,13 @@ bool NetworkTruck::IsDrivenByLocalPlayer() const {
 // sound like the player's own.
 void NetworkTruck::UpdateRemoteProxy() {
     carController->isRemoteProxy = !(spawnTruckAsset_ && IsOwnedByLocalPlayer()) && !IsDrivenByLocalPlayer();
+}
+
+bool NetworkTruck::IsSuperseded() const {
+    const PlayerRef owner = ownerPlayerRef;
+    const NetworkPlayer* const player = owner ? NetworkPlayer::GetPlayer(owner) : nullptr;
+    const bool hasAnother = player && player->Truck() && player->Truck() != this;
+    return owner && (hasAnother || !NetworkEntity::GetEntity(ownerEntityId));
 }
 
 void NetworkTruck::OnSpawned() {

@@ -79,6 +79,7 @@ public:
 
     bool IsNetworkStateReady() const { return spawned_ && Network(); }
     bool IsTruckBuilt() const { return carControllerInit_; }
+    bool IsSuperseded() const;  // its player has come back, and has another one now
     bool IsOwnedByLocalPlayer() const { return ownerPlayerRef.Get() == LocalPlayer(); }
     bool IsDrivenByLocalPlayer() const;
     int Moves() const;  // teleportTick, and one more if the truck was placed since that was written
