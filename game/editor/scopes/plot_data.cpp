@@ -10,7 +10,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/editor/entities/runtime_entity.h"
+#include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/inspector/attributes.h"
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/scopes/world_record.h"
@@ -73,11 +73,13 @@ PlotArea PlotData::AreaOf(const PropertyMap& saved) {
     return area;
 }
 
-// A copy of a plot gets an id of its own later. One that comes with a level keeps its id.
+// A copy of a plot is another plot, so it gets an id and a colour of its own.
 void PlotData::OnEnableStateChanged(bool enabled) {
-    if (!enabled || IsLoadInProgress() || plotId_.empty()) return;
-    for (const PlotData* other : Find::All<PlotData>(Inactive::Include))
-        if (other != this && other->plotId_ == plotId_) return plotId_.clear();
+    copied_ = {};
+    if (!enabled) return;
+    copied_ = RuntimeEditorEvents::OnEntityDuplicated.Add([this](EntityRef copy) {
+        if (&copy->GetObject() == &GetObject()) plotId_.clear(), ApplyPropertyChanges();
+    });
 }
 
 static void DrawEdges(LineRenderer& line, Vec3 half) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/event.h"
 #include "game/editor/inspector/base_inspectable_data.h"
 
 namespace game {
@@ -46,6 +47,7 @@ private:
     std::string plotId_, assignedUserId_, assignedUserName_ = Unassigned;
     engine::Colour color_{0.2f, 0.8f, 1};
     engine::Ref<engine::SceneObject> fill_, wireframe_;
+    engine::Subscription copied_;
 };
 
 }  // namespace game

@@ -263,6 +263,16 @@ TEST_F(PropsTest, TheSignsOfOnePlotLeaveRoomForThoseOfOthers) {
     PlotData::idAt = nullptr;
 }
 
+TEST_F(PropsTest, ACopiedPlotIsAnotherPlot) {
+    const auto editing = Timescale::Set(0);
+    auto& plot = Put<PlotData>("Misc/build_plot");
+    const std::string id = plot.PlotId();
+    SceneObject& copy = *plot.Get<RuntimeEditableEntity>()->DuplicateEntity();
+    Frame(), Frame();
+    EXPECT_NE(copy.Get<PlotData>()->PlotId(), id);
+    EXPECT_EQ(plot.PlotId(), id);
+}
+
 TEST_F(PropsTest, ASeedMakesATree) {
     const auto grown = [](int seed) {
         auto& tree = Put<TreeData>("Nature/oak");
