@@ -186,6 +186,7 @@ Task<> InitializeParse() {
 
 Task<> ConnectAnew() {
     _parseInitializeState = false;
+    SessionProof::Forget();
     return InitializeParse();
 }
 

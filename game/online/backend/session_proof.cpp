@@ -147,6 +147,9 @@ Task<> Decide() {
     try {
         const Session session = *unproved;
         const bool isKnown = co_await AskServer(session);
+        // The game has connected to another server meanwhile
+        if (!unproved || unproved->token != session.token)
+            throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
         if (!isKnown) {
             Log::Info("[PARSE] This server doesn't know the session that was kept, so it doesn't get it.");
             refused = session;
@@ -171,6 +174,7 @@ void Need(Session session, std::function<void(bool)> decided) {
     onDecided = std::move(decided);
 }
 bool IsNeeded() { return unproved && onDecided; }
+void Forget() { unproved.reset(), onDecided = {}, proved.reset(); }
 
 std::string PlaceOfProof(bool hasMoved) {
     const std::string here = Ownership::ServerHere();

@@ -27,6 +27,7 @@ struct Session {
 // The session was kept from an earlier start. `decided` hears whether the server knows it.
 void Need(Session, std::function<void(bool isKnown)> decided);
 bool IsNeeded();  // the server hasn't answered yet
+void Forget();    // the game connects to another server
 
 // Where the server has to be for the proof to hold, such as "192.168.0.12:7461". Empty: anywhere, unless its name turns out to lead
 // to an address that each house gives to a machine of its own. Then the proof has to be for that address.
