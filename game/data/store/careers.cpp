@@ -222,8 +222,9 @@ const StartupHook follow{Startup::AfterFirstScene, [] { ParseAccountAPI::changeC
 
 }  // namespace
 
-// The owner of the open career. If the store could not be read, that is the present player.
+// The owner of the open career. If the store could not be read, or is closed for a moment or for good, that is the present player.
 std::string Owner() {
+    if (!ObjectDb()) return Ownership::Player();
     const auto known = OwnerIn(*ObjectDb());
     if (known && !known->owner.empty()) return known->owner;
     return LostCareer() ? Ownership::Player() : kMachine;

@@ -361,6 +361,14 @@ TEST_F(CareersTest, EachPlayerOfAMachineHasOlderCopies) {
 }
 
 // Her career's file is damaged, and the game has opened an empty career instead.
+// The server may have been slow, and the player has closed the game meanwhile.
+TEST_F(CareersTest, AListOfSavedGamesThatComesLateFindsTheStoreClosed) {
+    SignIn("ann"), SignOut(), SignIn("ben");
+    const std::size_t all = Careers::Waiting().size();
+    Database::Close();
+    EXPECT_GE(Careers::Waiting().size(), all);
+}
+
 TEST_F(CareersTest, ALostCareerReplacesNoCopy) {
     SignIn("ann", kYes);
     Win(222);
