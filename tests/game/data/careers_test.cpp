@@ -360,7 +360,6 @@ TEST_F(CareersTest, EachPlayerOfAMachineHasOlderCopies) {
     EXPECT_EQ(weeks, (std::vector<std::string>{"ann", "ben"}));
 }
 
-// Her career's file is damaged, and the game has opened an empty career instead.
 // The server may have been slow, and the player has closed the game meanwhile.
 TEST_F(CareersTest, AListOfSavedGamesThatComesLateFindsTheStoreClosed) {
     SignIn("ann"), SignOut(), SignIn("ben");
@@ -369,6 +368,7 @@ TEST_F(CareersTest, AListOfSavedGamesThatComesLateFindsTheStoreClosed) {
     EXPECT_GE(Careers::Waiting().size(), all);
 }
 
+// Her career's file is damaged, and the game has opened an empty career instead.
 TEST_F(CareersTest, ALostCareerReplacesNoCopy) {
     SignIn("ann", kYes);
     Win(222);
