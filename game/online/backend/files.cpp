@@ -69,8 +69,13 @@ Entries Unpack(Bytes file) {
     return entries;
 }
 
+// Lists ask for dozens of files at once, and a hostile server's small archives become as large as the limit allows. So archives
+// take turns.
 Task<Entries> UnpackAsync(Bytes file) {
-    return Workers::Run([file = std::move(file)]() mutable { return Unpack(std::move(file)); });
+    static Gate gate(1);
+    std::optional<Gate::Place> turn;
+    if (IsZip(file)) turn.emplace(co_await gate.Enter());
+    co_return co_await Workers::Run([file = std::move(file)]() mutable { return Unpack(std::move(file)); });
 }
 
 CacheEntry CacheOf(const Parse::File& file) {
