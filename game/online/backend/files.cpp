@@ -71,10 +71,10 @@ Entries Unpack(Bytes file) {
 
 // Lists ask for dozens of files at once, and a hostile server's small archives become as large as the limit allows. So archives
 // take turns.
-Task<Entries> UnpackAsync(Bytes file) {
+Task<Entries> UnpackAsync(Bytes file, Cancel token = {}) {
     static Gate gate(1);
     std::optional<Gate::Place> turn;
-    if (IsZip(file)) turn.emplace(co_await gate.Enter());
+    if (IsZip(file)) turn.emplace(co_await gate.Enter(token));
     co_return co_await Workers::Run([file = std::move(file)]() mutable { return Unpack(std::move(file)); });
 }
 
@@ -133,7 +133,7 @@ Task<Response<IFileReader>> ReadFile(Parse::File file, bool suppressException, C
 
         Bytes content = co_await Download(file.url, token);
         if (content.empty()) co_return Response<IFileReader>::Failure();
-        Entries entries = co_await UnpackAsync(content);
+        Entries entries = co_await UnpackAsync(content, token);
         if (usesCache) co_await WriteCached(file, std::move(content));
         co_return IFileReader(std::move(entries));
     } catch (const std::exception&) {
