@@ -112,11 +112,17 @@ protected:
         if (one.scene) one.scene->Leave();
         one.peer.reset();
     }
+    // The answer may be to an earlier change, while the host has accepted this one.
+    bool HasGoneAtHost(TreeId id) {
+        const Friend* const host = Host();
+        return host && host->IsHere() && !host->peer->store->record.TreeOf(id);
+    }
     // Somebody has tried to build where they may not, and reads so. What they have newly made stays in their game.
     void Refuse(Friend& one, const WorldTree& own) {
         Tell("{} may not change {}", one.me.number, own.id);
         for (const TreeId id : own.took)
-            if (one.peer->store->record.TreeOf(id) && one.builder.deleted.erase(id)) one.stillToDelete.insert(id);
+            if (one.peer->store->record.TreeOf(id) && !HasGoneAtHost(id) && one.builder.deleted.erase(id))
+                one.stillToDelete.insert(id);
         for (const TreeId id : own.brought)
             if (one.undeleted.contains(id) && !one.peer->store->record.TreeOf(id)) one.builder.deleted.insert(id);
     }
