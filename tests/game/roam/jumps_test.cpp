@@ -59,6 +59,23 @@ TEST_F(JumpsTest, TheHighestJumperHoldsTheBarUntilItSinksBelowAnother) {
     EXPECT_FALSE(HighestJump2MinMode::TryGetHolder(*this));
 }
 
+TEST_F(JumpsTest, WhoTumblesUpAWallTakesNoBar) {
+    HighestJump2MinMode mode;
+    const int a = Join({0, kStands, 0});
+    Begin(mode);
+    Play(mode, 0.1);
+    trucks[a].rotation = Quat::AngleAxis(180, Vec3::Forward());
+    Jump(mode, a, 6);
+    trucks[a].position.y = kStands - 0.5f;  // it lies on its roof
+    Play(mode, 0.2);
+    trucks[a].rotation = {};
+    trucks[a].position.y = kStands;
+    Play(mode, 0.2);
+    EXPECT_EQ(At(a).score, 0);
+    Jump(mode, a, 5);
+    EXPECT_EQ(At(a).score, 55) << "a rise counts from the lowest point before it";
+}
+
 TEST_F(JumpsTest, LandingsInTheBullseyeAndOfWhoIsBehindCountMore) {
     LongestJump2MinMode mode;
     const int a = Join({50, kStands, 0}), b = Join({-40, kStands, 0});

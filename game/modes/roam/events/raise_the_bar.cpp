@@ -83,9 +83,11 @@ void Mode::Tick(Context& ctx) {
     });
 }
 
-// Rates a jump when the truck comes down again, by how far it rose above the lowest point before.
+// Rates a jump when the truck comes down again, by how far it rose above the lowest point before. Who tumbles must get back onto
+// the wheels first, or driving into a wall at full speed would be the best jump.
 void Mode::TickFlight(Context& ctx, int slot) {
     constexpr float kAbove = 0.5f, kReach = 80;
+    constexpr float kUpright = 0.7f;          // cosine of 45 degrees
     constexpr int kFell = 120, kLeast = 200;  // cm
     Participant p = *ctx.TryGetParticipant(slot);
     const auto truck = ctx.TruckOf(p);
@@ -97,7 +99,7 @@ void Mode::TickFlight(Context& ctx, int slot) {
     const bool wasPlaced = std::exchange(p.role, uint8_t(truck->moves)) != uint8_t(truck->moves);
     if (wasPlaced || lowest < 1 || clearance < lowest) lowest = highest = clearance;
     else if (clearance > highest) highest = clearance;
-    else if (highest - clearance < kFell) return;
+    else if (highest - clearance < kFell || truck->Up().y < kUpright) return;
     else rise = highest - lowest, lowest = highest = clearance;
     ctx.SetParticipant(slot, p);
     if (rise >= kLeast) BankJump(ctx, slot, RoundToInt(float(rise) / 10), {at.x, ground->point.y, at.z});
