@@ -18,7 +18,6 @@
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/online/backend/cloud_functions.h"
-#include "game/online/generation/downloads.h"
 
 using namespace engine;
 
@@ -100,11 +99,19 @@ Task<std::optional<std::string>> Send(LiveryUnlocked livery, const Kind* kind, s
     co_return std::nullopt;
 }
 
-Task<> CopyFiles(const Kind* kind, std::string from, std::string to) {
+// false: the disk has no room for them. Then the truck must keep the old id, by which its picture is found.
+Task<bool> CopyFiles(const Kind* kind, std::string from, std::string to) {
     for (const auto key : kind->files) {
         auto file = co_await FileCache::Get(kind->tier, key(from)).ReadBytesAsync();
-        if (file) co_await Downloads::Keep(FileCache::Get(kind->tier, key(to)), *std::move(file));
+        if (!file) continue;
+        try {
+            co_await FileCache::Get(kind->tier, key(to)).WriteBytesAsync(*std::move(file));
+        } catch (const std::exception& error) {
+            Log::Warning(fmt::format("[Database] Picture {} keeps its id for now: {}", from, error.what()));
+            co_return false;
+        }
     }
+    co_return true;
 }
 
 void WearCopies(LiveryUnlocked livery, const Ids& ids) {
@@ -149,7 +156,7 @@ Task<bool> BringPictures(LiveryUnlocked livery, Parse::Map elsewhere) {
             if (!picture) continue;  // the picture is lost
             copy = co_await Send(livery, kind, id, *std::move(picture));
         }
-        if (copy) co_await CopyFiles(kind, id, *copy);
+        if (copy && !co_await CopyFiles(kind, id, *copy)) copy.reset();
         if (copy) ids.emplace(id, *copy);
         else isLater = true;
     }
