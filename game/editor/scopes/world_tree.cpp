@@ -5,6 +5,7 @@
 #include <map>
 
 #include "engine/types/codec.h"
+#include "game/editor/saving/level_limits.h"
 
 using namespace engine;
 
@@ -268,8 +269,18 @@ WorldTrees Unpack(const SceneEditData& level) {
     return trees;
 }
 
+// Scenes hang nothing below LevelLimits::kDeepestParent, so what lies deeper would stand elsewhere. Half of that leaves room for
+// what the tree itself hangs on, and is still more than people build.
+static bool IsTooDeep(const SavedEntityCollection& objects) {
+    std::vector<int> depths;
+    for (const SavedEntity& entity : objects.entities)
+        depths.push_back(entity.parentIndex < 0 ? 1 : depths.at(entity.parentIndex) + 1);
+    return std::ranges::any_of(depths, [](int depth) { return depth > LevelLimits::kDeepestParent / 2; });
+}
+
 // A file has each name once, so what another tree like this adds is shorter.
 bool CanBeShared(const WorldTree& tree) {
+    if (tree.objects && IsTooDeep(*tree.objects)) return false;
     const Bytes alone = Pack({tree}).ToBytes();
     if (alone.size() > kLargestTree) return false;
     const std::size_t more = Pack({tree, tree}).ToBytes().size() - alone.size();

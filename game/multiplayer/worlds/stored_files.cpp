@@ -89,12 +89,14 @@ Task<Contents> Read(StoredFile file) {
     }
 }
 
+// Plots go first: without the frame, in which they lie, the owner couldn't take one away.
 void LeaveOutLargest(StoredFiles& all) {
     const auto sizeOf = [&](const auto& file) { return all.sizes.at(file.first).Sum(); };
+    const auto rankOf = [&](const auto& file) { return std::pair(file.first != WorldRecord::kFrame, sizeOf(file)); };
     std::size_t sum = 0;
     for (const auto& [scope, size] : all.sizes) sum += size.Sum();
     while (sum > kLargestWorld && !all.files.empty()) {
-        const auto largest = std::ranges::max_element(all.files, {}, sizeOf);
+        const auto largest = std::ranges::max_element(all.files, {}, rankOf);
         sum -= sizeOf(*largest);
         all.sizes.erase(largest->first);
         all.tooLarge.insert(largest->first);

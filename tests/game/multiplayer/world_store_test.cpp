@@ -126,6 +126,19 @@ TEST(WorldRecord, WhatWouldStandCountsNotWhatWasSent) {
     EXPECT_EQ(shown("scaleData", {1, 1, 1}), kNone);
     EXPECT_EQ(shown("scaleData", {5, 1, 1}), kElsewhere);
     EXPECT_EQ(shown("scaleData", {1, 5000, 1}), kElsewhere);
+
+    // Below a hundred others, things would stand by themselves, far from where the file has them.
+    const auto chain = [&](int length) {
+        auto tower = Things(9, "ramp", {10, 0, 0}, length);
+        std::set<TreeId> all;
+        for (int i = 0; i <= length; i++) {
+            all.insert(9 + i * 1'000'000'000LL);
+            if (i) tower->entities[i].parentIndex = i - 1, Place(tower->entities[i], Mat4());
+        }
+        return refuses({.id = 9, .objects = tower, .brought = all});
+    };
+    EXPECT_EQ(chain(20), kNone);
+    EXPECT_EQ(chain(110), kNoRoom);
 }
 
 TEST(WorldRecord, APlotsEdgeBelongsToOnePlot) {
@@ -448,13 +461,14 @@ TEST_F(WorldFile, AWorldThatIsTooLargeOpensWithoutItsLargestFiles) {
         return WorldTrees{{.id = id, .edit = id, .objects = objects}};
     };
     const auto letters = [](std::size_t megabytes) { return Value(std::string(megabytes << 20, 'x')); };
-    const auto read = Await(ReadStored({{"", store("frame", drum(1, letters(5)))},
-                                        {"large", store("large", drum(2, letters(30)))},
-                                        {"larger", store("larger", drum(3, letters(35)))},
+    const auto read = Await(ReadStored({{"", store("frame", drum(1, letters(36)))},
+                                        {"large", store("large", drum(2, letters(5)))},
+                                        {"larger", store("larger", drum(3, letters(30)))},
                                         {"lie", store("lie", drum(4, Value(std::vector<std::string>(100'000))))},
                                         {"mine", {.url = "file://" + ofPlayer.string(), .additions = {}}}}));
     ASSERT_TRUE(read);
-    EXPECT_EQ(read->tooLarge, std::set<std::string>{"larger"});
+    EXPECT_EQ(read->tooLarge, std::set<std::string>{"larger"})
+        << "the frame has the plots, which the owner may want to take away";
     EXPECT_EQ(read->damaged, (std::set<std::string>{"lie", "mine"})) << "the lie would take 32 times its size";
     ASSERT_EQ(read->files.size(), 2);
 
