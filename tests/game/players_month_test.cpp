@@ -457,10 +457,15 @@ private:
 
     // A player who continues a copy of a career also gets copies of its trucks and runs, and keeps their own.
     void TakeAlong(int from) {
-        for (const LiveryUnlocked& theirs : ObjectDb()->All<LiveryUnlocked>())
+        for (const LiveryUnlocked& theirs : ObjectDb()->All<LiveryUnlocked>()) {
+            // If both have painted it, they get theirs as another truck.
+            const auto isIt = [&](const LiveryUnlocked& own) {
+                return own.ownId == theirs.ownId ||
+                       (own.truckName == theirs.truckName && own.eventObjectId == theirs.eventObjectId);
+            };
             if (theirs.owner == (from == kNobody ? "" : ids_.at(from)))
-                Need(std::ranges::count(LiveriesUnlocked(), theirs.ownId, &LiveryUnlocked::ownId) == 1,
-                     theirs.truckName + " has come along");
+                Need(std::ranges::any_of(LiveriesUnlocked(), isIt), theirs.truckName + " has come along");
+        }
         for (const Made& truck : trucks_)
             if (truck.owner == user_ && truck.touchedAt.contains(machine_) && !truck.isTorn)
                 Need(std::ranges::count(LiveriesUnlocked(), truck.name, &LiveryUnlocked::truckName) > 0,
@@ -778,6 +783,18 @@ private:
         Need(published == expected, fmt::format("he has published {}, and not {}", expected, published));
     }
 
+    // A name, paint and flags that a player's truck got while they were signed out come along when they sign in again.
+    void TakeLookOfNobody(Made& truck, int oid) {
+        const auto other = std::ranges::find_if(trucks_, [&](const Made& one) {
+            return user_ != kNobody && one.owner == kNobody && one.ownId == truck.ownId && one.machines.contains(machine_);
+        });
+        if (other == trucks_.end()) return;
+        if (GetTruckNameOverride(oid) == other->name) truck.name = other->name;
+        if (GetLiveryEventObjectId(oid) == std::to_string(other->paint.value)) truck.paint.value = other->paint.value;
+        const auto flags = GetTruckReward(oid);
+        if (int(flags ? flags->data.size() : 0) == other->flags.value) truck.flags.value = other->flags.value;
+    }
+
     void CheckTrucks() {
         const bool isCurrent = HasLine();
         for (Made& truck : trucks_) {
@@ -791,6 +808,7 @@ private:
             const auto check = [&](const Changed& thing, int here, const char* name) {
                 Need(!isLatest(thing) || here == thing.value, truck.name + " has its " + name);
             };
+            TakeLookOfNobody(truck, oid);
             const auto flags = GetTruckReward(oid);
             const auto damage = GetTruckDamage(oid);
             Need(!isLatest(truck.naming) || GetTruckNameOverride(oid) == truck.name, truck.name + " has its name");

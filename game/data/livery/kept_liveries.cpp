@@ -167,22 +167,24 @@ static KeptLivery* CopyOf(const KeptLivery& original, std::vector<KeptLivery>& o
 }
 
 // Brings the player's copy up to date, unless it has gone on by itself.
-static void Update(KeptLivery& copy, KeptLivery& original) {
+static void FollowLook(KeptLivery& copy, KeptLivery& original) {
     const bool isSame = LooksSame(copy, original);
-    if (isSame || !HasGoneOnFrom(copy, original)) {
-        if (!isSame) TakeLook(copy, original);
-        std::vector<std::string>& states = copy.record.looks;
-        for (const std::string& state : original.record.looks) Lineage::Note(states, state);
-        original.record.looks = states;
-        copy.record.copiedLook = original.record.copiedLook;
-    }
+    if (!isSame && HasGoneOnFrom(copy, original)) return;
+    if (!isSame) TakeLook(copy, original);
+    std::vector<std::string>& states = copy.record.looks;
+    for (const std::string& state : original.record.looks) Lineage::Note(states, state);
+    original.record.looks = states;
+    copy.record.copiedLook = original.record.copiedLook;
+}
+static void Update(KeptLivery& copy, KeptLivery& original) {
+    FollowLook(copy, original);
     const Bytes before = std::exchange(copy.state, {});
     MergeTruckState(copy.record.truck, original.state, 0);
     copy.state = PackTruckState(copy.record.truck);
     if (copy.state != before) copy.record.stateChanges++, copy.record.stateUnsent = kWholeTruckState;
 }
 
-void CopyLiveries(const std::string& from, const std::string& to) {
+void CopyLiveries(const std::string& from, const std::string& to, bool onlyLooks) {
     const auto stored = [](const std::string& owner) { return owner == Ownership::kMachine ? "" : owner; };
     const std::string giver = stored(from), taker = stored(to);
     if (!ObjectDb() || giver == taker) return;
@@ -194,6 +196,13 @@ void CopyLiveries(const std::string& from, const std::string& to) {
     for (KeptLivery& original : originals) {
         const int number = original.record.truck;  // the career's results and favourites name the truck by it
         KeptLivery* copy = CopyOf(original, own);
+        if (onlyLooks) {
+            if (!copy) continue;
+            FollowLook(*copy, original);
+            StoreObjects(original.record, copy->record);
+            Put(*copy);
+            continue;
+        }
         if (copy) {
             Update(*copy, original);
             original.record.truck = copy->record.truck;

@@ -200,6 +200,7 @@ Task<bool> OpenFor(std::string player) {
     co_await Park();  // also if the player goes on with the open one
     if (player != kMachine && !IsParked(player)) co_return co_await BeginFor(player);
     co_await OpenParked(player);
+    if (IsMachinesTheirs()) CopyLiveries(kMachine, player, true);  // what they have painted while they were signed out
     co_return true;
 }
 

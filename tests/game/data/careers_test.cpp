@@ -468,6 +468,28 @@ TEST_F(CareersTest, WhatTheyHadPaintedBeforeTheySignedInComesAlong) {
     EXPECT_EQ(Database::profile->truck, Database::LiveriesUnlocked()[0].truck) << "it is still the selected one";
 }
 
+TEST_F(CareersTest, ANewNameThatATruckGetsWhileItsPlayerIsSignedOutComesAlongWhenTheySignInAgain) {
+    Database::ShowLiveriesOf("");
+    Database::SetUnlockedLivery(*Database::Truck(1005));
+    SignIn("ann", kYes);
+    const int hers = Database::LiveriesUnlocked().at(0).truck;
+    for (const char* name : {"lizard", "dragon"}) {
+        SignOut();
+        Database::ShowLiveriesOf("");
+        Database::SaveTruckNameOverride(Database::LiveriesUnlocked().at(0).truck, name, false);
+        SignIn("ann");
+        ASSERT_EQ(Database::LiveriesUnlocked().size(), 1u);
+        EXPECT_EQ(Database::LiveriesUnlocked()[0].truckName, name);
+        EXPECT_EQ(Database::LiveriesUnlocked()[0].truck, hers) << "her career knows it by this number";
+    }
+    Database::SaveTruckNameOverride(hers, "gecko", false);
+    SignOut();
+    SignIn("ann");
+    EXPECT_EQ(Database::LiveriesUnlocked().at(0).truckName, "gecko") << "that is newer";
+    SignIn("ben");
+    EXPECT_TRUE(Database::LiveriesUnlocked().empty());
+}
+
 TEST_F(CareersTest, WhoeverPlaysCanGoOnWithACopyOfAnyCareerAndItsPaintedTrucks) {
     SignIn("ann", kYes);
     Win(222);
