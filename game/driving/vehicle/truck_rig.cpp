@@ -128,6 +128,14 @@ static HorsePower PowerOf(const TruckAsset* truck) {
             float(Database::FindTruckMaxHorsePower(truck))};
 }
 
+// With two gears, strong engines pulled up to 5 % harder than with the single one for which 0.0024 was chosen. So what lies above
+// some 1,370 HP counts less.
+float TruckRig::PowerFactor(float horsepower, float tuned) {
+    constexpr float kStrong = 3.3f, kCounts = 0.72f;
+    const float factor = tuned * 0.026f + horsepower * 0.0024f;
+    return factor - std::max(factor - kStrong, 0.f) * (1 - kCounts);
+}
+
 void TruckRig::SetUpPower(float powerMultiplier, bool onHardMode) {
     const HorsePower power = PowerOf(truck_.truckInfo);
     float factor = powerMultiplier;
@@ -138,11 +146,11 @@ void TruckRig::SetUpPower(float powerMultiplier, bool onHardMode) {
         // If all parts give the same power, there is no range.
         const float range = power.most - power.least;
         const float tuned = range > 0 ? (power.now - power.least) / range : 0;
-        factor = tuned * 0.026f + power.now * 0.0024f;
+        factor = PowerFactor(power.now, tuned);
         if (const auto* wheelies = WheelieForcesSettings::Instance())
             truck_.horsepowerWheelieModifier = wheelies->GetModifierForHorsepower(int(power.now));
     } else if (onHardMode) {
-        factor = powerMultiplier * 0.026f + power.most * 0.0024f;
+        factor = PowerFactor(power.most, powerMultiplier);
     }
     truck_.drivetrain->powerMultiplier = truck_.drivetrain->powerMultiplierOrg = factor;
 }

@@ -8,6 +8,7 @@
 #include "engine/types/path.h"
 #include "engine/types/record.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/vehicle/truck_rig.h"
 
 using namespace engine;
 
@@ -52,7 +53,8 @@ TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower, const TruckAsset*
     truck_.truckInfo = model;
     truck_.Initialise(true);
     truck_.damageController->failuresEnabled = false;
-    if (!model) truck_.drivetrain->powerMultiplier = truck_.drivetrain->powerMultiplierOrg = horsepower * 0.0024f + 0.013f;
+    if (!model)
+        truck_.drivetrain->powerMultiplier = truck_.drivetrain->powerMultiplierOrg = TruckRig::PowerFactor(horsepower, 0.5f);
     truck_.steerTime = 0.75f, truck_.steerReleaseTime = 0.22f;  // the times for the default sensitivity of 0.5
     truck_.MoveToGround(at + Vec3::Up(), rotation);
     truck_.SettleOnSprings();
