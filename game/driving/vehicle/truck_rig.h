@@ -17,7 +17,8 @@ public:
 
     bool InitializePhysics();  // false: a body is missing
     void SetUpPower(float powerMultiplier, bool onHardMode);
-    static float PowerFactor(float horsepower, float tuned);  // tuned: from 0 with the weakest parts to 1 with the strongest
+    // `tuned`: for players, from 0 with the weakest parts to 1 with the strongest
+    static float PowerFactor(float horsepower, float tuned);
     void SetUpWheels();
     void RebuildSuspensionJoints();  // call it after an axle was put back
     void TakeApart();
