@@ -114,7 +114,10 @@ void BuildDirector::OnUpdate() {
                    BuildRosterReporter::LocalCanWrite()});
     if (hosts_) {
         if (netStoredEdit != peer_->store->storedEdit) netStoredEdit = peer_->store->storedEdit;
-        if (netTrouble != peer_->store->trouble) netTrouble = peer_->store->trouble;
+        if (netTrouble != peer_->store->trouble) {
+            netTrouble = peer_->store->trouble;
+            if (netTrouble == BuildHostStore::Trouble::NotAllowed) BuildRosterReporter::instance->AnnounceSoon();
+        }
     } else if (IsMine() && now >= nextHandOver_ && !handingOver_) HandOver().Forget();
 }
 
@@ -387,7 +390,7 @@ std::string BuildDirector::WhyUnsaved() const {
     const bool waits = !HostMayBuild() || netTrouble != BuildHostStore::Trouble::None || !peer_->HeldBack().empty();
     if (waits && peer_->Own().IsDiskFull()) return Language::GetTranslation(kDiskIsFull);
     if (!peer_->MayBuild()) return peer_->Own().IsEmpty() ? "" : Language::GetTranslation(kNoPlot);
-    if (!HostMayBuild())
+    if (!HostMayBuild() || netTrouble == BuildHostStore::Trouble::NotAllowed)
         return peer_->Own().IsEmpty()
                    ? ""
                    : say("menu_multiplayer_freeroam_build_unsaved_no_host",
@@ -400,7 +403,12 @@ std::string BuildDirector::WhyUnsaved() const {
         case BuildHostStore::Trouble::WorldFull:
             return say("menu_multiplayer_freeroam_build_unsaved_world_full",
                        "This world is full. Remove something. Until then, your game keeps what you build.");
-        case BuildHostStore::Trouble::NoAnswer: break;
+        case BuildHostStore::Trouble::ShareFull:
+            return say("menu_multiplayer_freeroam_build_unsaved_share_full",
+                       "The owner of this world has no more room on the server, and has to delete something there. Until "
+                       "then, your game keeps what you build.");
+        case BuildHostStore::Trouble::NoAnswer:
+        case BuildHostStore::Trouble::NotAllowed: break;
     }
     return say("menu_multiplayer_freeroam_build_unsaved_no_answer",
                "The server doesn't answer. Your game keeps what you build, and saves it as soon as it can.");

@@ -33,7 +33,7 @@ static const std::string kFrame(WorldRecord::kFrame);
 Task<Outcome> BuildHostStore::Load() {
     const auto self = shared_from_this();
     const auto state = co_await BuildWorldClient::LoadStateAsync(worldId);
-    if (!state.Success()) co_return Outcome::Unreachable;
+    if (!HasWorked(state.Typeless())) co_return Outcome::Unreachable;
     isOutdated |= restores && *restores != state.Value().restores;
     if (isOutdated) co_return Outcome::Unreachable;
     const auto plots = co_await BuildPlotClient::LoadAsync(worldId);
@@ -127,7 +127,7 @@ Task<bool> BuildHostStore::Save() {
     }
     saved = saved && co_await DeleteUnread();
     if (isOutdated) co_return true;
-    for (const PlotArea& plot : std::vector(record.Plots())) saved = saved && co_await DefinePlot(plot);
+    for (const PlotArea& plot : std::vector(record.Plots())) saved = saved && co_await DefinePlot(plot) == Sent::Stored;
     if (saved) {
         storedEdit = std::max(storedEdit, edit);
         trouble = Trouble::None;
@@ -145,7 +145,7 @@ Task<bool> BuildHostStore::Save() {
 Task<bool> BuildHostStore::SaveScope(std::string scope) {
     const bool isPlot = std::ranges::count(record.Plots(), scope, &PlotArea::id) > 0;
     if (scope != kFrame && !isPlot && record.ToStore(scope).empty()) {
-        if (!(co_await BuildPlotClient::DeleteAsync(worldId, scope)).Success()) co_return false;
+        if (!HasWorked(co_await BuildPlotClient::DeleteAsync(worldId, scope))) co_return false;
         record.ForgetScope(scope);
         definitions_.erase(scope);
         stored_[scope].isDeleted = true;
@@ -179,8 +179,6 @@ Task<bool> BuildHostStore::SaveScope(std::string scope) {
         stored_[scope].size.added += length;
     }
     if (sent == Sent::Unsure) loaded_ = false;
-    if (sent == Sent::Refused) refusal_ = Trouble::NoRoom;
-    if (sent == Sent::WorldFull) refusal_ = Trouble::WorldFull;
     co_return sent == Sent::Stored;
 }
 
@@ -190,22 +188,38 @@ Task<bool> BuildHostStore::DeleteUnread() {
     std::set<std::string> left = unread;
     for (const std::string& scope : unread) {
         if (std::ranges::count(record.Plots(), scope, &PlotArea::id) || !definitions_.contains(scope)) continue;
-        if (!(co_await BuildPlotClient::DeleteAsync(worldId, scope)).Success()) co_return false;
+        if (!HasWorked(co_await BuildPlotClient::DeleteAsync(worldId, scope))) co_return false;
         definitions_.erase(scope), left.erase(scope);
     }
     if (left != unread) record.SetDamaged(std::move(left));
     co_return true;
 }
 
+// What the server says when it has no room. Its codes don't tell: most stand for other refusals, too.
+static constexpr std::pair<std::string_view, BuildHostStore::Trouble> kNoRoomFor[] = {
+    {"The server is full", BuildHostStore::Trouble::NoRoom},
+    {"The server has no room", BuildHostStore::Trouble::NoRoom},
+    {"share of this server", BuildHostStore::Trouble::ShareFull},
+    {"This world is full", BuildHostStore::Trouble::WorldFull},
+    {"This world has no room", BuildHostStore::Trouble::WorldFull},
+};
+
 BuildHostStore::Sent BuildHostStore::HowItFailed(const std::exception_ptr& exception) {
     namespace Code = engine::Parse::Code;
     const BackendFault* const fault = ParseUtil::FindParseException(exception);
-    if (!fault || ParseUtil::IsTransientParseFault(exception)) return Sent::Unsure;
+    if (!fault) return Sent::Unsure;
+    const std::string_view words = fault->what();
+    for (const auto& [said, why] : kNoRoomFor)
+        if (words.contains(said)) return refusal_ = why, Sent::Refused;
     // The player may no longer build everywhere, or has to sign in again.
-    if (fault->Code() == Code::OperationForbidden || fault->Code() == Code::InvalidSessionToken) return Sent::Unsure;
-    constexpr int kTooLarge = 116;  // all files of the world together
-    if (fault->Code() == kTooLarge) return Sent::WorldFull;
-    return fault->Code() == Code::ValidationFailed ? Sent::Incomplete : Sent::Refused;
+    if (fault->Code() == Code::OperationForbidden || fault->Code() == Code::InvalidSessionToken)
+        refusal_ = Trouble::NotAllowed;
+    return fault->Code() == Code::ValidationFailed ? Sent::Incomplete : Sent::Unsure;
+}
+
+bool BuildHostStore::HasWorked(const Response<>& answer) {
+    if (!answer.Success()) HowItFailed(answer.Exception());
+    return answer.Success();
 }
 
 Task<BuildHostStore::Sent> BuildHostStore::Send(std::string scope, Bytes data, bool isWhole) {
@@ -226,7 +240,7 @@ Task<BuildHostStore::Sent> BuildHostStore::SendPlot(std::string plotId, Bytes da
     area.id = plotId, area.maxObjects = std::max(count, 1);
     for (const PlotArea& plot : record.Plots())
         if (plot.id == plotId) area = plot;
-    if (!co_await DefinePlot(area)) co_return Sent::Unsure;
+    if (const Sent defined = co_await DefinePlot(area); defined != Sent::Stored) co_return defined;
     const auto save = isWhole ? &BuildPlotClient::SaveAsync : &BuildPlotClient::AddAsync;
     const auto saved = co_await save(worldId, plotId, std::move(data), revision, std::min(count, area.maxObjects), {});
     if (saved.status == BuildPlotSaveStatus::Saved) {
@@ -235,20 +249,21 @@ Task<BuildHostStore::Sent> BuildHostStore::SendPlot(std::string plotId, Bytes da
     }
     Log::Warning(fmt::format("[BuildHostStore] Plot {} was not saved: {}", plotId, int(saved.status)));
     definitions_.erase(plotId);
-    co_return saved.status == BuildPlotSaveStatus::Failed ? HowItFailed(saved.exception) : Sent::Unsure;
+    co_return saved.exception ? HowItFailed(saved.exception) : Sent::Unsure;
 }
 
-Task<bool> BuildHostStore::DefinePlot(PlotArea plot) {
+Task<BuildHostStore::Sent> BuildHostStore::DefinePlot(PlotArea plot) {
     const auto& [x, y, z] = plot.position;
     const auto& [w, h, d] = plot.size;
     const std::string definition =
         fmt::format("{}|{}|{} {} {}|{}x{}x{}", plot.assignedUserId, plot.maxObjects, x, y, z, w, h, d);
-    if (definitions_[plot.id] == definition) co_return true;
+    if (definitions_[plot.id] == definition) co_return Sent::Stored;
     const Parse::Map bounds{{"w", w}, {"h", h}, {"d", d}, {"x", x}, {"y", y}, {"z", z}};
     const auto defined =
         co_await BuildPlotClient::DefineAsync(worldId, plot.id, bounds, plot.assignedUserId, plot.maxObjects);
-    if (defined.Success()) definitions_[plot.id] = definition;
-    co_return defined.Success();
+    if (!defined.Success()) co_return HowItFailed(defined.Exception());
+    definitions_[plot.id] = definition;
+    co_return Sent::Stored;
 }
 
 Task<> BuildHostStore::Flush() {

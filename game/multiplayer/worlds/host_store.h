@@ -17,7 +17,14 @@ namespace game {
 class BuildHostStore final : public std::enable_shared_from_this<BuildHostStore> {
 public:
     enum class Outcome { Loaded, FrameDamaged, Unreachable };
-    enum class Trouble { None, NoAnswer, NoRoom, WorldFull };  // why changes aren't stored at the moment. The numbers travel
+    enum class Trouble {  // why changes aren't stored at the moment. The numbers travel
+        None,
+        NoAnswer,
+        NoRoom,
+        WorldFull,
+        ShareFull,   // all that is kept on the server for the world's owner
+        NotAllowed,  // the host may no longer save
+    };
 
     explicit BuildHostStore(std::string worldId) : worldId(std::move(worldId)) {}
 
@@ -45,8 +52,7 @@ public:
 private:
     enum class Sent {
         Stored,
-        Refused,
-        WorldFull,
+        Refused,     // there is no room
         Incomplete,  // the backend lacks earlier additions, and wants all
         Unsure,      // no answer came, or somebody else has saved: the world has to be read again
     };
@@ -61,8 +67,9 @@ private:
     engine::Task<bool> DeleteUnread();
     engine::Task<Sent> Send(std::string scope, engine::Bytes, bool isWhole);
     engine::Task<Sent> SendPlot(std::string plotId, engine::Bytes, bool isWhole, int revision);
-    static Sent HowItFailed(const std::exception_ptr&);
-    engine::Task<bool> DefinePlot(PlotArea);
+    Sent HowItFailed(const std::exception_ptr&);  // and notes what the builders should read
+    bool HasWorked(const Response<>&);
+    engine::Task<Sent> DefinePlot(PlotArea);
 
     std::map<std::string, Stored> stored_;            // what the backend has of each scope
     std::map<std::string, std::string> definitions_;  // for each plot, the definition that the backend has

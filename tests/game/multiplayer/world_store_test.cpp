@@ -622,7 +622,7 @@ TEST_F(WorldStore, OneLostAnswerIsNoNewsButLongSilenceIs) {
 
 TEST_F(WorldStore, BuildersReadWhyNothingIsSavedAndThenAllIs) {
     using enum BuildHostStore::Trouble;
-    constexpr std::string_view kFull = R"({"code":155,"error":"That was all for today."})";
+    constexpr std::string_view kFull = R"({"code":155,"error":"The server is full."})";
     auto host = Join();
     bool isFull = true, isWell = false;
     const Subscription line = Web::Answer([&](const WebRequest& request) -> std::optional<WebReply> {
@@ -644,6 +644,41 @@ TEST_F(WorldStore, BuildersReadWhyNothingIsSavedAndThenAllIs) {
     EXPECT_EQ(host->trouble, None);
     EXPECT_EQ(host->storedEdit, host->record.LastEdit());
     EXPECT_EQ(Seen(Join()->record), Seen(host->record));
+}
+
+class WorldOnOwnDisk : public WorldTest {
+protected:
+    WorldOnOwnDisk() : WorldTest("tests/server/backend/pretended_disk.js") {}
+};
+
+TEST_F(WorldOnOwnDisk, BuildersReadWhatTheServerAnswers) {
+    using enum BuildHostStore::Trouble;
+    const Logged expected;
+    auto host = Join();
+    TreeId next = 1;
+    const auto saves = [&](WorldTree tree) {
+        host->record.Apply({tree.id, host->record.NextEdit(), std::move(tree.objects)});
+        host->Changed();
+        return Await(host->Save());
+    };
+    ASSERT_TRUE(saves({.id = next, .objects = Plot(next, "a", {})}));
+    for (const auto& [disk, trouble] : {std::pair("full", NoRoom), std::pair("small", ShareFull)})
+        for (const float x : {0.0f, 500.0f}) {  // on the plot, and elsewhere
+            for (const bool isNew : {false, true}) {
+                if (isNew) host = Join();
+                Files::Replace(backend_.folder / disk, Bytes(1));
+                next++;
+                EXPECT_FALSE(saves({.id = next, .objects = Things(next, "ramp", {x, 0, 0})}));
+                EXPECT_EQ(host->trouble, trouble) << disk << " " << x << " " << isNew;
+                std::filesystem::remove(backend_.folder / disk);
+                EXPECT_TRUE(Await(host->Save()));
+                EXPECT_EQ(host->trouble, None);
+            }
+        }
+    ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("ben@example.org", "Ben", "hunter2", false)).Success());
+    next++;
+    EXPECT_FALSE(saves({.id = next, .objects = Things(next, "ramp", {})}));
+    EXPECT_EQ(host->trouble, NotAllowed);
 }
 
 TEST_F(WorldStore, AMoveOutlastsAHostWhoHadNotHeardOfIt) {
