@@ -116,13 +116,13 @@ bool TakeLook(const LiveryUnlocked& livery, const Row& row, int newer = 0) {
     return isChanged;
 }
 
-Task<bool> TakeState(int truck, std::string ownId, Row row) {
+Task<bool> TakeState(LiveryUnlocked asked, Row row) {
     const auto copy = co_await ParseUtil::CallWithin<Parse::Data>(60, "LoadLiveryTruckState", {{"objectId", row.objectId}});
     const auto data = copy.Value()["data"].To<Bytes>();
-    auto livery = GetLiveryUnlockedRecord(truck);
-    if (!data || !livery || livery->ownId != ownId || livery->stateChanges != livery->stateChangesSent) co_return false;
+    auto livery = StillThere(asked);
+    if (!data || !livery || livery->stateChanges != livery->stateChangesSent) co_return false;
     try {
-        PutTruckState(truck, *data);
+        PutTruckState(asked.truck, *data);
     } catch (const FormatError&) {
         Log::Exception(std::current_exception());
         co_return false;
@@ -151,7 +151,7 @@ Task<bool> Merge(LiveryUnlocked livery, Row row, Known known) {
     if (isChanged) StoreObject(livery);
     if (newer != kWholeLook) isChanged |= TakeLook(livery, row, newer);
     if (!keepsState && !row.stateCopy.empty() && row.stateCopy != livery.stateCopy)
-        isChanged |= co_await TakeState(livery.truck, livery.ownId, row);
+        isChanged |= co_await TakeState(livery, row);
     co_return isChanged;
 }
 
@@ -165,7 +165,7 @@ Task<> Add(Row row) {
     livery.moderationReason = row.moderationReason;
     AddLiveryTruck(livery);
     TakeLook(livery, row);
-    if (!row.stateCopy.empty()) co_await TakeState(livery.truck, livery.ownId, row);
+    if (!row.stateCopy.empty()) co_await TakeState(livery, row);
 }
 
 // Gives the number of trucks that came from the server. Uploads those that the server has lost.

@@ -51,6 +51,11 @@ std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID) {
     return livery && BelongsTo(*livery, LiveryAccount()) ? livery : std::nullopt;
 }
 
+std::optional<LiveryUnlocked> StillThere(const LiveryUnlocked& sent) {
+    auto now = GetLiveryUnlockedRecord(sent.truck);
+    return now && now->ownId == sent.ownId && now->owner == sent.owner ? now : std::nullopt;
+}
+
 bool IsLiveryOwnedByEventId(std::string_view eventObjectId) {
     return !eventObjectId.empty() &&
            std::ranges::count(LiveriesUnlocked(), eventObjectId, &LiveryUnlocked::eventObjectId) > 0;

@@ -22,6 +22,9 @@ void ShowLiveriesOf(const std::string& user);  // empty: nobody is signed in
 std::vector<LiveryUnlocked> LiveriesUnlocked();
 std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID);
 std::optional<LiveryUnlocked> FindLivery(int truckOID);  // also finds another player's truck
+// The truck as it is now. Ask this when a server has answered: if another career has been opened meanwhile, it may know another
+// truck by that number, and then this gives nothing.
+std::optional<LiveryUnlocked> StillThere(const LiveryUnlocked& sent);
 bool IsLiveryOwnedByEventId(std::string_view eventObjectId);
 
 void LoadLiveryTrucks();  // puts them into the catalogue, whenever a store is opened

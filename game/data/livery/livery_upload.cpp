@@ -88,7 +88,9 @@ Parse::Map ParametersFor(const LiveryUnlocked& livery) {
     return parameters;
 }
 
+// Another machine has changed the same of this truck. The server has kept that, and not ours.
 bool HasOtherState(const Parse::Map& answer) { return answer["hasOtherState"] == Parse::Data(true); }
+bool HasOtherLook(const Parse::Map& answer) { return !answer["otherReward"].Text().empty(); }
 
 // Notes that the server now has the truck as `sent`, and in which row, even if somebody else has signed in meanwhile.
 void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
@@ -107,7 +109,7 @@ void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
     // The server had the truck from a call whose answer was lost, and has changed nothing now. So all is sent once more.
     const bool wasKnown = answer["known"] == Parse::Data(true);
     if (!wasKnown) {
-        livery->lookChangesSent = sent.lookChanges;
+        if (!HasOtherLook(answer)) livery->lookChangesSent = sent.lookChanges;
         if (!HasOtherState(answer)) livery->stateChangesSent = sent.stateChanges;
         if (!UnsentLook(*livery)) livery->lookUnsent = 0;
         if (!LacksState(*livery)) livery->stateUnsent = 0;
@@ -122,8 +124,8 @@ void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
 Task<> TakeOtherState(LiveryUnlocked sent, std::string row) {
     const auto copy = co_await ParseUtil::CallWithin<Parse::Data>(60, "LoadLiveryTruckState", {{"objectId", row}});
     const auto data = copy.Value()["data"].To<Bytes>();
-    auto livery = GetLiveryUnlockedRecord(sent.truck);
-    if (!data || !livery || livery->ownId != sent.ownId) co_return;
+    auto livery = StillThere(sent);
+    if (!data || !livery) co_return;
     try {
         MergeTruckState(sent.truck, *data, livery->stateUnsent ? livery->stateUnsent : kWholeTruckState);
     } catch (const FormatError&) {  // the server's state can't be read, so ours takes its place
@@ -150,6 +152,7 @@ Task<> UploadLiveryCoreAsync(int truckOID) {
     }
     if (IsNew(*livery)) Preferences::Delete(kToldThatFull);
     Link(*livery, answer.Value());
+    if (!StillThere(*livery)) co_return;  // what is left is done when its player is back
     if (const auto theirs = FromBase64(answer.Value()["otherReward"].Text()); theirs && !theirs->empty())
         MergeTruckReward(truckOID, *theirs), liveryUploadsRequeued.insert(truckOID);
     if (HasOtherState(answer.Value())) co_await TakeOtherState(*livery, answer.Value()["objectId"].Text());

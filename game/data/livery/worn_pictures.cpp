@@ -160,9 +160,8 @@ Task<bool> BringPictures(LiveryUnlocked livery, Parse::Map elsewhere) {
         if (copy) ids.emplace(id, *copy);
         else isLater = true;
     }
-    const auto now = GetLiveryUnlockedRecord(livery.truck);
-    // Another career has been opened meanwhile
-    if (!now || now->ownId != livery.ownId || now->owner != livery.owner) co_return false;
+    const auto now = StillThere(livery);
+    if (!now) co_return false;
     if (!ids.empty()) WearCopies(*now, ids);
     if (isLater) LiveryLookChanged(livery.truck, kPaint);
     co_return !ids.empty();

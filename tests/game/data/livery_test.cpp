@@ -214,6 +214,32 @@ TEST_F(LiveryTest, ATruckThatWasCustomisedOnTwoMachinesKeepsBothLooks) {
     EXPECT_EQ(calls_.back().parameters["rewardBlobBase64"].Text(), ToBase64(look("new", "new")));
 }
 
+// Bob signs in while Ann's upload is on its way. If he has a copy of her truck, that has its number now.
+TEST_F(LiveryTest, AnAnswerForWhoeverPlayedBeforeChangesNothingOfWhoPlaysNow) {
+    const auto with = [](const char* part) { return ToBinary(PropertyMaps{{part, {{"kind", "new"}}}}); };
+    server_ = [&](const Call& call) -> Response<Map> {
+        Map answer{{"objectId", call.parameters["ownId"].Text()}};
+        // her other machine has customised it, too
+        if (call.parameters.Has("rewardBlobBase64")) answer.Set("otherReward", ToBase64(with("tyres")));
+        return answer;
+    };
+    for (const bool hasCopy : {true, false}) {
+        ShowLiveriesOf("ann");
+        const int truck = Paint(1005);
+        uploadsAnswered_ = {};
+        SaveTruckReward(truck, with("rims"), true);
+        Run(0.1);
+        if (hasCopy) CopyLiveries("ann", "bob");
+        ShowLiveriesOf("bob");
+        uploadsAnswered_.TrySet();
+        Run(0.2);
+        EXPECT_EQ(GetTruckReward(truck)->data, with("rims"));
+        ShowLiveriesOf("ann");
+        for (const LiveryUnlocked& livery : LiveriesUnlocked())
+            EXPECT_TRUE(UnsentLook(livery) & kCustomised) << "the server has only the tyres";
+    }
+}
+
 TEST_F(LiveryTest, NobodyHearsOfABodyThatWasOnlyLookedAt) {
     const int truck = SetUnlockedLivery(*Truck(1005), {}, false);
     UploadUnsentLiveries();  // the designer does this when it opens
