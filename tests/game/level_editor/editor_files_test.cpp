@@ -10,8 +10,10 @@
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/online/backend/ownership.h"
+#include "game/screens/levels/parse_save_menu.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/editor_fixture.h"
+#include "tests/game/online/cloud_stand_in.h"
 
 namespace game {
 namespace {
@@ -83,6 +85,23 @@ TEST_F(EditorFilesTest, AnAutosaveDuringATestDriveHasTheLatestScriptsButNotWhatT
     Open(Template("Empty Field"), "Recover Unsaved Changes");
     EXPECT_EQ(Find::First<ScriptedModeData>(Inactive::Include)->Modes().at(0)->source, "late");
     EXPECT_NEAR(Named("mine")->GetTransform().Position().x, 1, 0.01);
+}
+
+// The form would save what the drive has knocked over.
+TEST_F(EditorFilesTest, NobodyDrivesOffWhileTheFormForPublishingIsOnItsWay) {
+    CloudStandIn::Install([](std::string, Parse::Map) static -> Task<Response<Parse::Map>> {
+        co_await RealSeconds(0.5);
+        co_return Parse::Map();
+    });
+    CloudStandIn::SignIn("ivy");
+    Open(Template("Empty Field"));
+    SaveAs("Ivy Land");
+    Editor().OnPublishButtonPressed();
+    if (Shows("Publish without them?")) Answer("Publish");
+    int frames = 0, free = 0;
+    for (; frames < 300 && !Find::First<ParseSaveMenu>(); frames++, Frame()) free += !UXMLDialog::TopModal();
+    EXPECT_TRUE(Find::First<ParseSaveMenu>() && frames > 60);
+    EXPECT_LT(free, 25) << "each answer takes 30 frames, and a spinner needs some to open";
 }
 
 TEST_F(EditorFilesTest, AScriptThatWasSavedInTheBrowserOutlastsACrash) {

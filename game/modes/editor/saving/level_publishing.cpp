@@ -28,9 +28,13 @@ void SceneEditorSaveDataHelper::OnPublishButtonPressed() {
 // Asks the player first if the level has been changed on another machine since it was opened here.
 static Task<bool> MayReplace(LevelPtr draft, Cancel token) {
     if (!draft->Id().empty()) co_return true;
-    const auto latest = (co_await LevelCopies::Find(draft)).Value();
-    if (!latest) co_return true;
-    co_await LevelCopies::TakeNewName(latest, draft);
+    std::shared_ptr<LevelCopies::InAccount> latest;
+    {
+        const ScopedSpinner spinner({"LOADING...", "LOADING..."});  // or a test drive could begin meanwhile
+        latest = (co_await LevelCopies::Find(draft)).Value();
+        if (!latest) co_return true;
+        co_await LevelCopies::TakeNewName(latest, draft);
+    }
     if (draft->lineage.HasGoneOnFrom(latest->revision->States())) co_return true;
     const bool mayReplace =
         co_await ConfirmLoss(LanguageKey("lvl_store_is_newer",

@@ -170,7 +170,7 @@ Task<bool> SceneEditorSaveDataHelper::Save(std::string name) {
     DescribeModesIn(*draftLevel_);
     bool saved = false;
     try {
-        LocalLevels::Save(*draftLevel_, CaptureScene().ToBytes());
+        LocalLevels::Save(*draftLevel_, LevelNow().ToBytes());
         saved = true;
     } catch (const std::exception& error) {
         DialogUtil::ShowReportableError(
