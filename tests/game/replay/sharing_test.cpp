@@ -2,6 +2,7 @@
 #include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/data/store/media.h"
+#include "game/replay/library/imported_media.h"
 #include "game/replay/library/star.h"
 #include "game/replay/library/sync.h"
 #include "tests/game/online/online_test.h"
@@ -451,6 +452,21 @@ TEST_F(ReplaySharingTest, ReplaysThatADamagedStoreHasForgottenComeBackAndStay) {
     }
     ReplayLibrary::ListStrays();
     EXPECT_EQ(ReplayLibrary::List().size(), ReplayLibrary::RecentLimit + 2) << "none is there twice";
+}
+
+TEST_F(ReplaySharingTest, APlayersOwnPictureStaysAsLongAsAnyReplayShowsIt) {
+    const Path chosen = Application::Info().persistent / "mine.png";
+    Files::Replace(chosen, WritePng(Image{.width = 8, .height = 4, .bytes = Bytes(8 * 4 * 4)}));
+    const std::string picture = Await(ImportedMedia::ImportImageAsync(chosen)).Value();
+    for (const char* id : {"first", "second"}) {
+        const auto run = SampleRecording(20, id);
+        run->meta.edit.overlays.emplace_back().media = picture;
+        ASSERT_TRUE(ReplayLibrary::Store(run, {}).Success());
+    }
+    ASSERT_TRUE(Await(ReplayLibrary::DeleteAsync(*ReplayLibrary::Find("first"))).Success());
+    EXPECT_TRUE(ImportedMedia::MediaPath(picture));
+    ASSERT_TRUE(Await(ReplayLibrary::DeleteAsync(*ReplayLibrary::Find("second"))).Success());
+    EXPECT_FALSE(ImportedMedia::MediaPath(picture));
 }
 
 TEST_F(ReplaySharingTest, AClockThatWasSetBackDeletesNothing) {
