@@ -129,6 +129,9 @@ Task<> CompleteLeague(Path file) {
     if (completed && Read(file) == upload) Write(file, *completed);
 }
 
+// Ask again after each wait: somebody else may have signed in.
+bool MaySend(const std::string& player) { return Ownership::Player() == player && Ownership::IsSignedIn(); }
+
 Task<> Send(std::string player, Path file, Parse::Map upload, Parse::Map parameters) {
     const std::string function = upload["function"].Text();
     if (function == kLeague) {
@@ -137,6 +140,7 @@ Task<> Send(std::string player, Path file, Parse::Map upload, Parse::Map paramet
             askAfter = 0;  // its levels are on their way
             co_return;
         }
+        if (!MaySend(player)) co_return;
         parameters = *std::move(fit);
     }
     const auto answer = co_await CallWithin<Parse::Data>(kSlowCallSeconds, function, parameters);
@@ -221,7 +225,7 @@ Task<> SendLost() {
     const std::vector<std::string> deleted = TextsOf(server.Value()["deleted"]);
     for (const Path& file : files) {
         Parse::Map upload = Read(file);
-        if (upload.empty() || Ownership::Player() != player || !Ownership::IsSignedIn()) continue;
+        if (upload.empty() || !MaySend(player)) continue;
         if (LearnOwnId(upload, server.Value())) Write(file, upload);
         if (std::ranges::count(deleted, upload["id"].Text())) Forget(upload["id"].Text());
         else if (auto parameters = Lacking(upload, server.Value()))

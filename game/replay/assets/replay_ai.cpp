@@ -108,7 +108,8 @@ std::optional<ReplayAIAsset> Find(std::string_view mediaId) {
 
 Task<Response<>> SyncHistory(Cancel end) {
     constexpr int kMostRows = 200;
-    if (UserId().empty()) co_return InvalidOperation("Signed out");
+    const std::string user = UserId();
+    if (user.empty()) co_return InvalidOperation("Signed out");
     try {
         const auto rows = co_await Parse::Query()
                               .Equal("user", ParseAccountAPI::User())
@@ -117,14 +118,14 @@ Task<Response<>> SyncHistory(Cancel end) {
                               .Newest("createdAt")
                               .Limit(kMostRows)
                               .Find<AIGenericEvent>(end);
-        const std::vector<ReplayAIAsset> known = Database::LoadReplayAIAssets(UserId());
+        const std::vector<ReplayAIAsset> known = Database::LoadReplayAIAssets(user);
         for (const auto& row : rows) {
             const std::string kind = (*row)["targetKey"].Text();
             const auto file = (*row)[kind == TargetKey(Kind::Sticker) ? "resultSticker" : "resultAudio"].To<Parse::File>();
             if (!file || file->url.empty()) continue;
             const auto found = std::ranges::find(known, row->Id(), &ReplayAIAsset::eventId);
             ReplayAIAsset asset = found == known.end() ? ReplayAIAsset() : *found;
-            asset.userId = UserId(), asset.eventId = row->Id(), asset.kind = kind, asset.status = "complete";
+            asset.userId = user, asset.eventId = row->Id(), asset.kind = kind, asset.status = "complete";
             asset.prompt = (*row)["userPrompt"].Text(), asset.fileUrl = file->url;
             asset.duration = float((*row)["durationSeconds"].Number());
             if (asset.createdUtc.empty()) asset.createdUtc = row->Created().value_or(DateTime::Now()).Text();
@@ -137,7 +138,8 @@ Task<Response<>> SyncHistory(Cancel end) {
 }
 
 Task<Response<ReplayAIAsset>> Generate(Kind kind, std::string prompt, Cancel end) {
-    if (UserId().empty()) co_return InvalidOperation("Signed out");
+    const std::string user = UserId();
+    if (user.empty()) co_return InvalidOperation("Signed out");
     const std::string lang(Language::ISOCode());
     const auto started =
         co_await ReplayLibrary::CallAsync("ReplayAI_Generate_v1", {{"kind", kind == Kind::Sticker ? "sticker" : "sfx"},
@@ -149,7 +151,7 @@ Task<Response<ReplayAIAsset>> Generate(Kind kind, std::string prompt, Cancel end
     if (id.empty() || waitUrl.empty()) co_return Error("Generation did not start.");
 
     ReplayAIAsset asset;
-    asset.userId = UserId(), asset.eventId = id, asset.kind = TargetKey(kind), asset.prompt = prompt, asset.lang = lang;
+    asset.userId = user, asset.eventId = id, asset.kind = TargetKey(kind), asset.prompt = prompt, asset.lang = lang;
     asset.status = "generating", asset.createdUtc = DateTime::Now().Text();
     Database::StoreReplayAIAsset(asset);
     const Response<> made = co_await WaitFor(waitUrl, end);

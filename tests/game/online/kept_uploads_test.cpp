@@ -37,7 +37,7 @@ protected:
             return {{"__type", "Object"}, {"className", "CommunityLevelProp"}, {"objectId", id_}};
         }
         if (name == "SaveLevelGroup") return saved_.push_back(parameters), Map{{"levelGroupId", "league"}};
-        if (name == "ListLevelCopies") return {{"levels", inAccount_}};
+        if (name == "ListLevelCopies") return whileAsked_(), Map{{"levels", inAccount_}};
         if (name != "ListUploads") return {};
         const std::vector<Parse::Data> scripts = has_ ? std::vector<Parse::Data>{*has_} : std::vector<Parse::Data>();
         return {{"SaveCommunityGameMode", scripts}, {"deleted", deleted_}};
@@ -64,6 +64,7 @@ protected:
     std::vector<Parse::Data> states_;
     std::string id_ = "tag";  // by which the server knows what it gets next
     std::vector<Parse::Data> deleted_, inAccount_;
+    std::function<void()> whileAsked_ = [] {};
     int version_ = 0;
 };
 
@@ -136,6 +137,12 @@ TEST_F(KeptUploadsTest, ALeagueFollowsItsLevelsToAServerThatWasSetUpAnew) {
     EXPECT_TRUE(saved_.empty()) << "the level isn't there yet";
 
     inAccount_ = {Map{{"level", "park there"}, {"ownId", "park's own"}}};
+    whileAsked_ = [] { CloudStandIn::SignIn("ben"); };
+    MenuOpensLater();
+    EXPECT_TRUE(saved_.empty()) << "it would be Ben's";
+
+    whileAsked_ = [] {};
+    CloudStandIn::SignIn("anna");
     MenuOpensLater();
     ASSERT_EQ(saved_.size(), 1u);
     EXPECT_EQ(TextsOf(saved_[0]["levelIds"]), (std::vector<std::string>{"park there", "somebody's"}));
