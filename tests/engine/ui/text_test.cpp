@@ -158,6 +158,20 @@ TEST_F(TextTest, MeasuresWrapsAndShortens) {
     EXPECT_EQ(TextBlock("", {.size = 20}).Size(), Vec2(0, line.Size().y)) << "room for the first letter";
 }
 
+TEST_F(TextTest, EndlessNamesInAListLeaveRoomForOrdinaryTexts) {
+    const std::string endless(200'000, 'W'), licence(35'000, 'W'), words(300, 'W');
+    const auto letters = [](const TextBlock& block) { return Built(block).points.size() / 4; };
+    EXPECT_EQ(letters(TextBlock(licence, {})), licence.size());
+    {
+        std::vector<TextBlock> names;
+        std::size_t drawn = 0;
+        for (int i = 0; i < 100; i++) drawn += letters(names.emplace_back(endless, TextStyle()));
+        EXPECT_LT(drawn, endless.size() * 5 / 4);
+        EXPECT_EQ(letters(TextBlock(words, {})), words.size());
+    }
+    EXPECT_EQ(letters(TextBlock(licence, {})), licence.size()) << "after the list is gone";
+}
+
 TEST_F(TextTest, CaretAndUnitsAgree) {
     const std::string text = "Ab 🚚\nshort\n";
     const TextBlock block(text, {.size = 20, .markup = false});
