@@ -4,6 +4,7 @@
 #include "game/data/store/media.h"
 #include "game/replay/library/imported_media.h"
 #include "game/replay/library/star.h"
+#include "game/replay/library/surroundings.h"
 #include "game/replay/library/sync.h"
 #include "tests/game/online/online_test.h"
 #include "tests/game/replay/sample_recording.h"
@@ -454,19 +455,26 @@ TEST_F(ReplaySharingTest, ReplaysThatADamagedStoreHasForgottenComeBackAndStay) {
     EXPECT_EQ(ReplayLibrary::List().size(), ReplayLibrary::RecentLimit + 2) << "none is there twice";
 }
 
-TEST_F(ReplaySharingTest, APlayersOwnPictureStaysAsLongAsAnyReplayShowsIt) {
+// The level as it was then, and a picture of the player's own.
+TEST_F(ReplaySharingTest, WhatTwoReplaysShowStaysUntilBothAreDeleted) {
     const Path chosen = Application::Info().persistent / "mine.png";
     Files::Replace(chosen, WritePng(Image{.width = 8, .height = 4, .bytes = Bytes(8 * 4 * 4)}));
     const std::string picture = Await(ImportedMedia::ImportImageAsync(chosen)).Value();
     for (const char* id : {"first", "second"}) {
         const auto run = SampleRecording(20, id);
         run->meta.edit.overlays.emplace_back().media = picture;
-        ASSERT_TRUE(ReplayLibrary::Store(run, {}).Success());
+        StoredReplay row = ReplayLibrary::Store(run, {}).Value();
+        ReplaySurroundings::TakeLevel(row, AsBytes("level"));
+        Database::StoreStoredReplay(row);
     }
+    const StoredReplay second = *ReplayLibrary::Find("second");
+    const auto hasLevel = [&] { return Await(ReplaySurroundings::LevelToSend(second)).has_value(); };
     ASSERT_TRUE(Await(ReplayLibrary::DeleteAsync(*ReplayLibrary::Find("first"))).Success());
     EXPECT_TRUE(ImportedMedia::MediaPath(picture));
-    ASSERT_TRUE(Await(ReplayLibrary::DeleteAsync(*ReplayLibrary::Find("second"))).Success());
+    EXPECT_TRUE(hasLevel());
+    ASSERT_TRUE(Await(ReplayLibrary::DeleteAsync(second)).Success());
     EXPECT_FALSE(ImportedMedia::MediaPath(picture));
+    EXPECT_FALSE(hasLevel());
 }
 
 TEST_F(ReplaySharingTest, AClockThatWasSetBackDeletesNothing) {
