@@ -118,7 +118,7 @@ Task<bool> Send(LevelPtr level, std::string player) {
         co_return isFull;
     }
     LocalLevels::NoteInAccount(*level, level->lineage.state);
-    if (answer.Value()["isApart"].Bool())
+    if (answer.Value()["isApart"].Bool() && LocalLevels::NoteChangedApart(*level))
         DialogUtil::ShowInfoDialog(
             LanguageKey(
                 "lvl_changed_apart",
@@ -176,7 +176,11 @@ Task<std::optional<bool>> StillHas(LevelPtr level) {
     const auto answer = co_await ParseUtil::CallWithin<Parse::Data>(kPatience, "GetLevelCopy", std::move(parameters), {},
                                                                     CloudFuncOptions::NoRetry);
     if (!answer.Success()) co_return std::nullopt;
-    co_return answer.Value()["isKnown"].Bool();
+    const bool isKnown = answer.Value()["isKnown"].Bool();
+    const auto latest = answer.Value()["revision"].As<Revision>();
+    // The machine that has sent the latest copy has told the player.
+    if (isKnown && latest && !latest->States().HasGoneOnFrom(level->lineage)) LocalLevels::NoteChangedApart(*level);
+    co_return isKnown;
 }
 
 // Another machine has saved something that this one doesn't know. Mostly that has gone on from what this machine has sent. But

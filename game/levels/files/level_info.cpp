@@ -31,6 +31,7 @@ void LocalLevelInfo::Describe(Type<LocalLevelInfo>& t) {
     t.Field("past", &LocalLevelInfo::past);
     t.Field("sent", &LocalLevelInfo::sent);
     t.Field("sentName", &LocalLevelInfo::sentName);
+    t.Field("changedApart", &LocalLevelInfo::changedApart);
     t.Field("isPublished", &LocalLevelInfo::isPublished);
     t.Field("isDeleted", &LocalLevelInfo::isDeleted);
 }

@@ -99,6 +99,14 @@ bool NoteIsPublished(const PublishedLevel& level, bool isPublished) {
     return before;
 }
 
+bool NoteChangedApart(const PublishedLevel& level) {
+    LocalLevelInfo info = ReadWithState(IdOf(level));
+    if (info.changedApart == info.state) return false;
+    info.changedApart = info.state;
+    TryToWrite(IdOf(level), info);
+    return true;
+}
+
 std::vector<LevelPtr> Deleted() {
     std::vector<LevelPtr> deleted;
     std::error_code noFolder;

@@ -74,6 +74,8 @@ bool IsInAccount(const PublishedLevel&);  // whether the maker's account has got
 void NoteInAccount(const PublishedLevel&, const std::string& state);
 void NotePublished(PublishedLevel&, const PublishedLevel& record);  // the record has got what was saved last
 bool NoteIsPublished(const PublishedLevel&, bool);  // whether others see the level. Returns what was noted before
+// The player reads that another machine has changed the level, too. False: of the level as it is now, they know that already
+bool NoteChangedApart(const PublishedLevel&);
 engine::Path Folder();
 
 }  // namespace LocalLevels

@@ -66,8 +66,23 @@ protected:
         return found ? found->revision->States().state : "";
     }
 
+    static std::size_t Messages() { return engine::Find::All<PopupDialog>().size(); }
+    void BackUp() {
+        backend_.Restart([&] { Copy(backend_.folder, folder_ / "backup"); });
+    }
+    void PutBack() {
+        backend_.Restart([&] { Copy(folder_ / "backup", backend_.folder); });
+    }
+
     Parse::BackendProcess backend_;
     std::string machine_ = "desktop";
+
+private:
+    static void Copy(const Path& from, const Path& to) {
+        std::filesystem::remove_all(to);
+        // The database belongs to a user of its own.
+        ASSERT_EQ(std::system(fmt::format("cp -a '{}' '{}'", from.string(), to.string()).c_str()), 0);
+    }
 };
 
 TEST_F(LevelCopiesTest, ALevelThatIsOpenedWhileAllOthersAreComingIsThereOnce) {
@@ -218,14 +233,7 @@ TEST_F(LevelCopiesTest, WhatAServerHasLostStaysThoughAnotherMachineHasSavedSince
 }
 
 TEST_F(LevelCopiesTest, WhoeverHasPublishedALevelReadsOnceThatItsServerHasLostThat) {
-    const auto messages = [] { return engine::Find::All<PopupDialog>().size(); };
-    const auto copy = [](const Path& from, const Path& to) {
-        std::filesystem::remove_all(to);
-        // The database belongs to a user of its own.
-        ASSERT_EQ(std::system(fmt::format("cp -a '{}' '{}'", from.string(), to.string()).c_str()), 0);
-    };
-    const Path backup = folder_ / "backup";
-    backend_.Restart([&] { copy(backend_.folder, backup); });
+    BackUp();
     Save("ramps");
     Save("cars");
     const LevelPtr draft = Here(), record = Await(LevelCopies::StoreRecordOf(draft)).Value();
@@ -234,12 +242,35 @@ TEST_F(LevelCopiesTest, WhoeverHasPublishedALevelReadsOnceThatItsServerHasLostTh
     ASSERT_TRUE(Await(record->Save(std::move(parameters))).Success());
     LocalLevels::NotePublished(*draft, *record);
     Compare();
-    EXPECT_EQ(messages(), 0u);
-    backend_.Restart([&] { copy(backup, backend_.folder); });
+    EXPECT_EQ(Messages(), 0u);
+    PutBack();
     Compare();
-    EXPECT_EQ(messages(), 1u);
+    EXPECT_EQ(Messages(), 1u);
     Compare();
-    EXPECT_EQ(messages(), 1u);
+    EXPECT_EQ(Messages(), 1u);
+}
+
+// The laptop had no line when the desktop built on.
+TEST_F(LevelCopiesTest, WhoeverKnowsThatALevelChangedElsewhereReadsItOnceThoughItsServerIsPutBack) {
+    Save("ramps");
+    Compare();
+    GoTo("laptop");
+    Compare();
+    GoTo("desktop");
+    BackUp();
+    Save("ramps and cars", Here());
+    Compare();
+    GoTo("laptop");
+    Save("ramps and buses", Here());
+    EXPECT_EQ(Messages(), 0u);
+    Compare();
+    EXPECT_EQ(Messages(), 1u);
+    PutBack();
+    for (const char* machine : {"desktop", "laptop", "desktop"}) GoTo(machine), Compare();
+    EXPECT_EQ(Messages(), 1u);
+    Save("ramps, cars and trees", Here());
+    Compare();
+    EXPECT_EQ(Messages(), 2u) << "this is new";
 }
 
 TEST_F(LevelCopiesTest, AnAccountThatHasLostLevelsGetsThemAgainButNotDeletedOnes) {
