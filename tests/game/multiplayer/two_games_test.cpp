@@ -12,10 +12,12 @@
 #include "game/driving/wheels/wheel.h"
 #include "game/modes/match/cash_prizes.h"
 #include "game/multiplayer/entities/player_data.h"
+#include "game/multiplayer/moderation/moderation.h"
 #include "game/multiplayer/props/damage_sync.h"
 #include "game/multiplayer/props/pushed_props.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
+#include "tests/game/online/cloud_stand_in.h"
 
 using namespace engine;
 using namespace game;
@@ -142,6 +144,21 @@ TEST_F(TogetherTest, AGuestCannotPutAnotherTruckUnderTheHostsHands) {
     EXPECT_EQ(Checked(kGuest).driverPlayerRef.Get(), PlayerRef{kHost});
     EXPECT_FALSE(Checked(kGuest).IsDrivenByLocalPlayer());
     if (!isGuest_) EXPECT_EQ(NetworkTruck::local.Get(), &Own());
+}
+
+// Whatever their game and their server say.
+TEST_F(TogetherTest, AGuestBansNobodyFromTheHostsSession) {
+    if (!isGuest_) FusionUtility::Runner()->SetProperties({{"OwnerObjectId", "anna"}});
+    Play(0.4);
+    MultiplayerModeration& moderation = *Ref(MultiplayerModeration::instance);
+    Task<bool> banning;
+    if (isGuest_) {
+        CloudStandIn::Install([](std::string, Parse::Map) static -> Task<Response<Parse::Map>> { co_return Parse::Map(); });
+        banning = moderation.RequestBanAsync({}, "carl", "", 60);
+    }
+    Play(1);
+    EXPECT_TRUE(banning.Done());
+    if (!isGuest_) EXPECT_FALSE(moderation.IsBanned("carl"));
 }
 
 TEST_F(TogetherTest, ASwitchedTruckTakesTheOldOnesPlaceAndABotTakesItsOwnAlong) {
