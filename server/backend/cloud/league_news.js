@@ -37,16 +37,23 @@ async function newsOf(request, league) {
   return {seasons: seasons.map(shown), announcements: posts.map(post => row(request, post))};
 }
 
+// The game posts again if it got no answer, and so does its player. Nobody means to say the same twice within minutes.
+const SAME_POST = 10 * 60 * 1000;
+
 define('PostLevelGroupAnnouncement', account, perMinute(30), {levelGroupId: Id, message: Text(LONGEST)}, async request => {
   const league = await askedLeague(request), message = request.params.message.trim(), rotationStart = rotationAt(league).start;
   if (!manages({user: signedIn(request)}, league)) refuse('Only the owner of a league can do that.');
   if (!message) wrong('An announcement needs some words.');
-  const [{today, season}] = await sql(`
-    SELECT count(*) FILTER (WHERE "createdAt" > $2)::int AS today, count(*) FILTER (WHERE "rotationStart" = $3)::int AS season
-    FROM "LevelGroupPost" WHERE "leagueId" = $1`, [league.id, new Date(Date.now() - 24 * 3600 * 1000), rotationStart]);
-  if (today >= MOST_A_DAY) wrong('That is enough for today.');
-  const post = await new Parse.Object('LevelGroupPost', {leagueId: league.id, author: request.user, message, rotationStart, reactions: {}}).save(null, MASTER);
-  return {...row(request, post), ...(!season && {season: shown((await seasonsOf(league))[0])})};
+  return inTurn(`news ${league.id}`, async () => {
+    const [last] = await find('LevelGroupPost', 'WHERE "leagueId" = $1 ORDER BY "createdAt" DESC LIMIT 1', [league.id], 'author');
+    if (last?.get('message') === message && Date.now() - last.createdAt < SAME_POST) return row(request, last);
+    const [{today, season}] = await sql(`
+      SELECT count(*) FILTER (WHERE "createdAt" > $2)::int AS today, count(*) FILTER (WHERE "rotationStart" = $3)::int AS season
+      FROM "LevelGroupPost" WHERE "leagueId" = $1`, [league.id, new Date(Date.now() - 24 * 3600 * 1000), rotationStart]);
+    if (today >= MOST_A_DAY) wrong('That is enough for today.');
+    const post = await new Parse.Object('LevelGroupPost', {leagueId: league.id, author: request.user, message, rotationStart, reactions: {}}).save(null, MASTER);
+    return {...row(request, post), ...(!season && {season: shown((await seasonsOf(league))[0])})};
+  });
 });
 
 define('GetLevelGroupSeasonAnnouncements', anybody, perMinute(300), {levelGroupId: Id, season: Whole}, async request => {

@@ -123,7 +123,9 @@ test('only owners announce; each player has one reaction', async () => {
   const first = {ownId: 'made here', levelIds: [level], gameModes: ['Freestyle']}, {levelGroupId} = await call(dora, 'SaveLevelGroup', first);
   assert.equal((await call(dora, 'SaveLevelGroup', first)).levelGroupId, levelGroupId, 'its answer was lost');
   assert.equal(await refused(emil, 'PostLevelGroupAnnouncement', {levelGroupId, message: 'Mine'}), 119);
-  const post = await call(dora, 'PostLevelGroupAnnouncement', {levelGroupId, message: 'Sunday, 8 pm'});
+  // three times, as from a game that gets no answer
+  const [post, ...again] = await Promise.all([1, 2, 3].map(() => call(dora, 'PostLevelGroupAnnouncement', {levelGroupId, message: 'Sunday, 8 pm'})));
+  assert.deepEqual(again.map(one => one.id), [post.id, post.id]);
   assert.equal(post.season.number, 1);
   await call(emil, 'SetLevelGroupAnnouncementReaction', {announcementId: post.id, reaction: 'thumb'});
   assert.deepEqual(await call(emil, 'SetLevelGroupAnnouncementReaction', {announcementId: post.id, reaction: 'flame'}), {thumbCount: 0, flameCount: 1, myReaction: 'flame'});
