@@ -515,6 +515,17 @@ TEST_F(CareersTest, WhoeverPlaysCanGoOnWithACopyOfAnyCareerAndItsPaintedTrucks) 
     EXPECT_EQ(Database::LiveriesUnlocked().size(), 1u) << "her own stay as they are";
 }
 
+TEST_F(CareersTest, ASavedGameBringsItsPaintedTrucksToAMachineThatNeverHadThem) {
+    Database::SaveTruckNameOverride(Database::SetUnlockedLivery(*Database::Truck(1005)), "lizard", false);
+    Win(222);
+    const Bytes saved = Await(Database::GetZippedDatabaseAsync()).value();
+    Database::DeleteLiveryUnlockedRecord(Database::LiveriesUnlocked().at(0));
+    ASSERT_TRUE(Await(Database::CreateDatabaseFromZip(saved)));
+    EXPECT_EQ(Cash(), 222);
+    ASSERT_EQ(Database::LiveriesUnlocked().size(), 1u);
+    EXPECT_EQ(Database::LiveriesUnlocked()[0].truckName, "lizard");
+}
+
 // If he played on with an empty career, that would soon be saved in place of his real one.
 TEST_F(CareersTest, NobodySignsInWhoseCareerCannotBeOpened) {
     for (const bool isListed : {false, true}) {
