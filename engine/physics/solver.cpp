@@ -324,7 +324,8 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
     const float radius = body.ball.radius * kSmaller;
     if (!radius) return;
     const btTransform& now = body.rigid.getCenterOfMassTransform();
-    const btVector3 centre = body.frame.inverse() * body.ball.centre, from = now * centre, to = next * centre;
+    const btTransform& before = body.rigid.getInterpolationWorldTransform();  // contacts have pushed it since
+    const btVector3 centre = body.frame.inverse() * body.ball.centre, from = before * centre, to = next * centre;
     const bool fast = from.distance(to) > radius;
 
     const btSphereShape ball(radius);
@@ -340,8 +341,8 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
             const btTransform place = other.WorldPlace();
             SweepHit hit = nearest;
             bool stops = fast && CastShape(ball, begin, end, *other.solid.shape, place, hit);
-            if (RayHit crossing{nearest.share};
-                !stops && CastRay(other.solid, place.invXform(from), place.invXform(to), crossing)) {
+            // A ball that is in the ground already, as under a truck, may only find what lies beyond.
+            if (RayHit crossing{hit.share}; CastRay(other.solid, place.invXform(from), place.invXform(to), crossing)) {
                 hit = {0, place.getBasis() * crossing.normal, from.lerp(to, crossing.share)};
                 stops = true;
             }
@@ -349,6 +350,7 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
         });
     });
     next.setOrigin(now.getOrigin().lerp(next.getOrigin(), nearest.share));
+    if (nearest.share < 1) next.getOrigin() += from.lerp(to, nearest.share) - next * centre;  // it may have turned, too
 }
 
 void Dynamics::SetLoose(btRigidBody& rigid, bool loose) {

@@ -15,8 +15,14 @@ BodyState::BodyState(Body& body) : body(body), rigid(mass, nullptr, &shape), fra
     rigid.setSleepingThresholds(0.15f, 0.15f);
 }
 
+// Bullet would keep a kinematic body's last pose beside the new one, as if it had come from there.
+static void Place(btRigidBody& rigid, const btTransform& pose) {
+    rigid.setCenterOfMassTransform(pose);
+    rigid.setInterpolationWorldTransform(pose);
+}
+
 void BodyState::SetObjectPose(const btTransform& pose) {
-    rigid.setCenterOfMassTransform(pose * frame);
+    Place(rigid, pose * frame);
     Carry();
 }
 
@@ -106,7 +112,7 @@ void BodyState::SetFrame(const btTransform& next) {
     const btTransform pose = ObjectPose(), toNext = next.inverse() * frame;
     const btVector3 former = rigid.getCenterOfMassPosition();
     frame = next;
-    rigid.setCenterOfMassTransform(pose * frame);
+    Place(rigid, pose * frame);
     rigid.setLinearVelocity(rigid.getLinearVelocity() +
                             rigid.getAngularVelocity().cross(rigid.getCenterOfMassPosition() - former));
 

@@ -153,6 +153,7 @@ Wheel* LostWheels::Remove(int corner, float sparks) {
     auto& body = wheel->GetObject().Add<Body>();
     body.SetMass(mass);
     body.SetInterpolated(true);
+    body.SetContinuous(true);  // the truck may come down on it
     body.SetSpinDrag(kRollsOut);
     body.SetSpin(spin);
     body.SetVelocity(velocity);

@@ -30,6 +30,7 @@ Body& EnsureRigidbody(SceneObject& part, float mass) {
     body.SetKinematic(false);
     body.SetMass(mass);
     body.SetInterpolated(true);
+    body.SetContinuous(true);
     body.SetMaxPushOut(2);
     return body;
 }

@@ -24,6 +24,7 @@ static bool allHeld = false;
 void DynamicPropResetter::OnAwake() {
     rigidbody_ = Get<Body>();
     if (!rigidbody_) return;
+    rigidbody_->SetContinuous(true);  // or a truck would press it through the ground
     if (HasPhysics()) rigidbody_->SetKinematic(true);
     if (recordTransformOnAwake || !RuntimeEditorPlayMode::IsPlayModeActive()) RecordSoon().Forget();
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &DynamicPropResetter::OnPlayStateChanged);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <random>
 
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
@@ -276,6 +277,25 @@ TEST_F(BodyTest, ContinuousOnesStopAtThinWalls) {
         Run(0.02);
         EXPECT_LT(ball.GetTransform().Position().z, 10);
         EXPECT_GT(chassis.GetTransform().Position().y, 0);
+    }
+}
+
+// Trucks weigh some six hundred times as much as a cone, and come down on it at any angle.
+TEST_F(BodyTest, NothingIsPressedThroughTheGround) {
+    std::mt19937 random(3);
+    const auto one = [&](float low, float high) { return std::uniform_real_distribution(low, high)(random); };
+    MakeGround(40, 1000);
+    for (int turn = 0; turn < 3000; turn++) {
+        const float x = one(-60, 60), z = one(-60, 60);
+        Body& cone = MakeBoxBody({x, 0.6f, z}, {0.3f, 1.2f, 0.3f}, 8);
+        Body& truck = MakeBoxBody({x + one(-1, 1), one(1, 5), z + one(-2, 2)}, {1.8f, 0.9f, 4.4f}, 5000);
+        truck.GetTransform().SetRotation(Quat::Euler({one(-60, 60), one(0, 360), one(-60, 60)}));
+        truck.SetVelocity({one(-20, 20), one(-20, 0), one(-20, 20)});
+        truck.SetSpin({one(-4, 4), one(-4, 4), one(-4, 4)});
+        for (Body* body : {&cone, &truck}) body->SetContinuous(true);
+        Run(1.2);
+        ASSERT_GT(cone.GetTransform().Position().y, 0) << turn;
+        for (Body* body : {&cone, &truck}) Destroy(&body->GetObject());
     }
 }
 
