@@ -6,6 +6,7 @@
 #include "engine/assets/files.h"
 #include "engine/assets/preferences.h"
 #include "engine/ui/doc/controls.h"
+#include "game/online/backend/ownership.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/data/database_fixture.h"
 
@@ -50,6 +51,19 @@ TEST_F(UnsavedWorkTest, IsToldOnceAndWrittenAsSoonAsThereIsRoom) {
     Run(6);
     EXPECT_EQ(written_, 3);
     EXPECT_TRUE(Await(UnsavedWork::MayLeave()));
+}
+
+// It would be stored as somebody else's.
+TEST_F(UnsavedWorkTest, WaitsUntilItsPlayerPlaysAgain) {
+    Save(1);
+    Read("dismiss");
+    isFull_ = false;
+    Ownership::SetPlayer("ben");
+    Run(6);
+    EXPECT_EQ(written_, 0);
+    Ownership::SetPlayer(Ownership::kMachine);
+    Run(6);
+    EXPECT_EQ(written_, 1);
 }
 
 TEST_F(UnsavedWorkTest, OptionsWaitForRoomToo) {
