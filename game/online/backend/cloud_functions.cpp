@@ -19,6 +19,10 @@ std::string UserId() {
     const auto user = ParseAccountAPI::User();
     return user ? user->Id() : "";
 }
+std::string SessionOfUser() {
+    const auto user = ParseAccountAPI::User();
+    return user ? user->SessionToken() : "";
+}
 
 struct CloudCall {
     std::string name;
@@ -49,12 +53,17 @@ Task<Response<Data>> Send(SharedCall call) {
     }
 }
 
-// Makes the call, and once more if the session has expired and the player logs in again.
+// Makes the call, and once more if the session has expired and the player logs in again, or has done so meanwhile.
 Task<Response<Data>> Attempt(SharedCall call) {
+    const std::string session = SessionOfUser();
     Response<Data> answer = co_await Send(call);
     if (CodeOf(answer) != Parse::Code::InvalidSessionToken || call->options.shouldDisableRetry) co_return answer;
-    Log::Warning("[PARSE] Invalid session or bad request. Force logging out. FuncName: " + call->name);
-    if (co_await PromptLoginForInvalidSession() && call->MayGoOutAgain()) answer = co_await Send(call);
+    const std::string now = SessionOfUser();
+    if (now.empty() || now == session) {
+        Log::Warning("[PARSE] Invalid session or bad request. Force logging out. FuncName: " + call->name);
+        if (!co_await PromptLoginForInvalidSession()) co_return answer;
+    }
+    if (call->MayGoOutAgain()) answer = co_await Send(call);
     co_return answer;
 }
 

@@ -142,6 +142,42 @@ TEST_F(CloudTest, CallsWithAnExpiredSessionShareOnePromptAndFailWhenThePlayerDec
     EXPECT_FALSE(logged_.messages.contains("token-ann") || logged_.messages.contains("hunter2"));
 }
 
+// Somebody signs in while the server still thinks about a call of the session before.
+TEST_F(OnlineTest, AnAnswerAboutAnEarlierSessionSignsNobodyOut) {
+    std::mutex mutex;
+    std::string who;
+    int logins = 0;
+    std::shared_ptr<HttpCall> saving;
+    const HttpListener server({}, [&](std::shared_ptr<HttpCall> call) {
+        const std::lock_guard lock(mutex);
+        if (call->target.ends_with("/SaveGame") && !saving) return void(saving = std::move(call));
+        const std::string answer = call->target.contains("/users/") ? fmt::format(R"({{"objectId":"{}"}})", who)
+                                                                    : fmt::format(R"({{"result":"token-{}"}})", logins);
+        call->Answer(200, "application/json", AsBytes(answer));
+    });
+    const auto saves = [&] { return std::lock_guard(mutex), saving != nullptr; };
+    const auto logIn = [&](const std::string& name) {
+        {
+            const std::lock_guard lock(mutex);
+            who = name, logins++;
+        }
+        ASSERT_TRUE(Await(LogInAsync(name, "hunter2", false)).Success());
+    };
+    frameSleep_ = std::chrono::milliseconds(1);
+    ConnectTo("http://127.0.0.1:" + std::to_string(server.Port()));
+    for (const std::string next : {"ann", "bob"}) {
+        logIn("ann");
+        saving = nullptr;
+        auto call = CallCloudFunc("SaveGame");
+        RunUntil(saves);
+        logIn(next);
+        saving->Answer(400, "application/json", AsBytes(R"({"error":"Invalid session token","code":209})"));
+        EXPECT_EQ(CodeOf(Await(std::move(call))), next == "ann" ? 0 : 209);
+        EXPECT_EQ(Popups(), Texts());
+        EXPECT_TRUE(MatchUserID(next));
+    }
+}
+
 TEST_F(CloudTest, WhatOnePlayerSavesDoesNotGoToTheNext) {
     for (const char* const next : {"ann", "bob"}) {
         LogIn("ann");
