@@ -62,13 +62,19 @@ void OwnChanges::Forget(TreeId change) {
     isOnDisk_ = false;
 }
 
-void OwnChanges::Told(const WorldTree& change) {
+void OwnChanges::Told(const WorldTree& change, const WorldRecord& record) {
     Moves& moves = told_[change.id];
     WorldTree all = change;
     Carry(moves.brought, moves.took, all);
     moves = {std::move(all.brought), std::move(all.took)};
     onTheirWay_.erase(TreeId(change.id));
+    // That is an answer for the trees from which this has come, too. If they stayed on their way, they would delete what somebody
+    // puts back there.
+    for (auto& [id, other] : onTheirWay_)
+        for (const TreeId object : change.brought)
+            if (!other.tree.objects && other.tree.took.erase(object) && record.Find(id)) told_[id].took.insert(object);
     DropEmpty();
+    isOnDisk_ = false;
 }
 
 void OwnChanges::Refused(const WorldTree& change, const WorldRecord& record) {
@@ -87,12 +93,13 @@ void OwnChanges::Refused(const WorldTree& change, const WorldRecord& record) {
         onTheirWay_[id] = {.tree = std::move(made), .refusedAt = isTheSame ? Time::Unscaled() : 0};
     }
     DropEmpty();
+    isOnDisk_ = false;
 }
 
+// Nobody is sent a deleted tree from which nothing was taken, so no answer would ever come.
 void OwnChanges::DropEmpty() {
-    std::erase_if(onTheirWay_,
-                  [](const auto& other) { return !other.second.tree.objects && other.second.tree.took.empty(); });
-    isOnDisk_ = false;
+    const auto isEmpty = [](const auto& one) { return !one.second.tree.objects && one.second.tree.took.empty(); };
+    if (std::erase_if(onTheirWay_, isEmpty)) isOnDisk_ = false;
 }
 
 void OwnChanges::Stored(const WorldRecord& record, int64_t edit) {
@@ -102,9 +109,18 @@ void OwnChanges::Stored(const WorldRecord& record, int64_t edit) {
 void OwnChanges::HostHasChanged(const WorldRecord& record) {
     for (const auto& [id, moves] : std::exchange(told_, {})) {
         const auto [change, isNew] = onTheirWay_.try_emplace(id, Change{.tree = *record.Find(id), .hasWaited = true});
-        Carry(moves.brought, moves.took, change->second.tree);
-        change->second.tree.changed.reset();  // the new host may lack the changes before this one, too: all of it counts
+        Repeat(moves, record, change->second.tree);
     }
+    DropEmpty();
+}
+
+// For a host who may not know what this player has told the last one. What stands elsewhere by now isn't taken out again: if that
+// host hasn't heard of its new place, it would stand nowhere.
+void OwnChanges::Repeat(const Moves& told, const WorldRecord& record, WorldTree& into) {
+    std::set<TreeId> deleted = told.took;
+    std::erase_if(deleted, [&](TreeId object) { return record.TreeOf(object) != 0; });
+    Carry(told.brought, deleted, into);
+    into.changed.reset();  // the new host may lack the changes before this one, too: all of it counts
 }
 
 // ---- On the disk
@@ -118,15 +134,13 @@ WorldTrees OwnChanges::All(const WorldRecord& record) const {
     WorldTrees all;
     for (const auto& [id, moves] : told_) {
         if (onTheirWay_.contains(id)) continue;
-        WorldTree tree = *record.Find(id);
-        tree.brought = moves.brought, tree.took = moves.took;
-        all.push_back(std::move(tree));
+        all.push_back(*record.Find(id));
+        Repeat(moves, record, all.back());
     }
     for (const auto& [id, change] : onTheirWay_) {
         all.insert(all.end(), change.before.begin(), change.before.end());  // of several with one id, the last is the change
         all.push_back(change.tree);
-        if (const auto moves = told_.find(id); moves != told_.end())
-            Carry(moves->second.brought, moves->second.took, all.back()), all.back().changed.reset();
+        if (const auto moves = told_.find(id); moves != told_.end()) Repeat(moves->second, record, all.back());
     }
     return all;
 }
@@ -229,6 +243,7 @@ bool OwnChanges::TakeUp(const WorldRecord& record, int restores) {
         Log::Warning(fmt::format("[OwnChanges] {} can't be read: {}", name, error.what()));
     }
     for (const WorldTree& waited : changedAgain) Join(waited, record);
+    DropEmpty();
     return isOfToday;
 }
 

@@ -36,7 +36,7 @@ public:
 
     void Add(WorldTrees& changes, const WorldRecord&);  // what the player has just built. Completes the changes
     void Forget(TreeId change);
-    void Told(const WorldTree& change);  // all know it
+    void Told(const WorldTree& change, const WorldRecord&);  // all know it
     // What the player has newly made stays here. All else is as the others see it
     void Refused(const WorldTree& change, const WorldRecord&);
     void Stored(const WorldRecord&, int64_t edit);  // the backend has all edits up to this one
@@ -61,6 +61,7 @@ private:
 
     struct Disk;
 
+    static void Repeat(const Moves& told, const WorldRecord&, WorldTree& into);
     std::string FileName(int restores) const;
     bool DropEarlierLives(const std::string& present) const;
     WorldTrees All(const WorldRecord&) const;

@@ -158,12 +158,14 @@ void WorldPeer::CommitOwn(const WorldTrees& own, const WorldTrees& fresh, const 
     for (const WorldTree& tree : waited) std::ranges::move(store->record.OfToday(tree), std::back_inserter(today));
     if (!today.empty()) Commit(today);
     for (const WorldTree& tree : own) {
-        const bool hasWaited = own_.OnTheirWay().at(tree.id).hasWaited;
         toShow.insert(tree.id);
+        const auto change = own_.OnTheirWay().find(tree.id);
+        if (change == own_.OnTheirWay().end()) continue;  // it went into another tree, and that one was told before
+        const bool hasWaited = change->second.hasWaited;
         own_.Forget(tree.id);
-        if (!hasWaited && store->record.Find(tree.id)) own_.Told(tree);
+        if (!hasWaited && store->record.Find(tree.id)) own_.Told(tree, store->record);
     }
-    for (const WorldTree& tree : today) own_.Told(tree);
+    for (const WorldTree& tree : today) own_.Told(tree, store->record);
 }
 
 bool WorldPeer::MayBuild() const {
@@ -242,14 +244,14 @@ void WorldPeer::Hear(const WorldTrees& trees, Kind kind, int sum) {
         if (found != own_.OnTheirWay().end()) {
             const WorldTree own = found->second.tree;
             if (heldBack_.contains(tree.id)) continue;  // this is no answer, since nothing was sent
-            if (kind == Kind::Corrected) {
+            if (Includes(tree, own)) own_.Told(own, store->record);
+            else if (kind == Kind::Corrected) {
                 if (!found->second.hasWaited) links_.onRefused(own);
                 // what was to be moved goes back to where it was
                 for (const TreeId object : own.brought)
                     if (const TreeId in = store->record.TreeOf(object)) toShow.insert(in);
                 own_.Refused(own, store->record);
-            } else if (Includes(tree, own)) own_.Told(own);
-            else continue;  // the player has changed it again, and that is on its way
+            } else continue;  // the player has changed it again, and that is on its way
         }
         toShow.insert(tree.id);
     }

@@ -163,6 +163,21 @@ TEST_F(KeptChanges, WhatWasToGoIntoARefusedGroupIsNotDeletedAtTheNextHost) {
     EXPECT_EQ(taken_, Ids{11});
 }
 
+TEST_F(KeptChanges, WhatSomebodyPutsBackIsNotTakenAwayAgainAtTheNextHost) {
+    AnnaSays(Kind::CaughtUp, {});
+    AnnaTakes(11);
+    PlayWithAnna();
+    auto pile = Things(12, "pile", {}, 1);
+    pile->runtimeIdentifiers[1] = ObjectId(11);
+    peer_->Build({{.id = 12, .objects = pile, .brought = {11, 12}}, {.id = 11, .took = {11}}});
+    AnnaSays(Kind::Told, {{12, 40, pile}});  // she has heard from an earlier host that 11 isn't alone any more
+    AnnaSays(Kind::Told, {{.id = 12, .edit = 50}, {11, 51, Things(11, "drum", {})}});
+    Play({3}, true);
+    EXPECT_EQ(taken_, Ids());
+    AnnaSays(Kind::Told, {{11, 52, Things(11, "drum", {})}});
+    EXPECT_TRUE(peer_->Own().OnTheirWay().empty()) << "this would wait for an answer that never comes";
+}
+
 TEST_F(KeptChanges, WhatWaitsGoesOutOfSightWithThePlotAndComesBackWithIt) {
     AnnaSays(Kind::CaughtUp, {});
     PlayWithAnna();
