@@ -112,11 +112,14 @@ bool WorldRecord::IsNew(TreeId object) const {
     return known && !known->objects && !known->edit;  // the host has said that it never was there
 }
 
-WorldTrees WorldRecord::NewIn(const WorldTree& change) const {
+WorldTrees WorldRecord::NewIn(const WorldTree& change, const std::set<TreeId>& made) const {
     if (!change.objects) return {};
+    const auto isNew = [&](TreeId object) {
+        return IsNew(object) || (made.contains(object) && !Find(object) && !TreeOf(object));
+    };
     std::set<TreeId> others;
     for (const TreeId object : change.Objects())
-        if (!change.brought.contains(object) || !IsNew(object)) others.insert(object);
+        if (!change.brought.contains(object) || !isNew(object)) others.insert(object);
     WorldTrees fresh = Without(change, others);
     std::erase_if(fresh, [](const WorldTree& tree) { return !tree.objects; });
     for (WorldTree& tree : fresh)

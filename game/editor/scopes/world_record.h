@@ -48,8 +48,9 @@ public:
     // A change that has waited with its builder, without what others have changed since. What the builder has newly made stays,
     // even if it was put into a group that others have changed
     WorldTrees OfToday(WorldTree waited) const;
-    bool IsNew(TreeId object) const;                  // nobody has ever had it, as far as is known here
-    WorldTrees NewIn(const WorldTree& change) const;  // what its builder has made, without the rest
+    bool IsNew(TreeId object) const;  // nobody has ever had it, as far as is known here
+    // What its builder has made, without the rest. `made`: of that, what all have known until a host said that it never was there
+    WorldTrees NewIn(const WorldTree& change, const std::set<TreeId>& made = {}) const;
 
     // Why somebody who builds on their own plots alone may not make this change. What would stand afterwards counts, whatever was
     // sent. `accepted` were accepted before, and are not in here yet. What stands there already may always be moved and taken

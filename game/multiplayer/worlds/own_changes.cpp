@@ -44,7 +44,7 @@ void OwnChanges::Add(WorldTrees& changes, const WorldRecord& record) {
         Carry(last.tree.brought, last.tree.took, tree);
         // What nobody else has was made by this player, whenever that was.
         for (const TreeId object : tree.Objects())
-            if (record.IsNew(object)) tree.brought.insert(object);
+            if (record.IsNew(object)) tree.brought.insert(object), made_.insert(object);
         if (tree.changed && last.tree.changed) tree.changed->merge(*last.tree.changed);
         last.tree = tree, last.refusedAt = 0;
     }
@@ -85,7 +85,7 @@ void OwnChanges::Refused(const WorldTree& change, const WorldRecord& record) {
     }
     told_.erase(TreeId(change.id));
     onTheirWay_.erase(TreeId(change.id));
-    for (WorldTree& made : record.NewIn(change)) {
+    for (WorldTree& made : record.NewIn(change, made_)) {
         const TreeId id = made.id;
         // What was refused together may do alone.
         const bool isTheSame = made.Objects() == change.Objects();

@@ -5,5 +5,7 @@
 namespace game::FastClock {
 
 void Begin(int speed);
+void Stop();                // from here on, time only passes when the test says so
+void Pass(double seconds);  // of a stopped clock
 
 }  // namespace game::FastClock

@@ -178,6 +178,19 @@ TEST_F(KeptChanges, WhatSomebodyPutsBackIsNotTakenAwayAgainAtTheNextHost) {
     EXPECT_TRUE(peer_->Own().OnTheirWay().empty()) << "this would wait for an answer that never comes";
 }
 
+TEST_F(KeptChanges, ATowerStaysWholeWithItsBuilderThoughTheNextHostRefusesIt) {
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    const auto tower = Things(12, "tower", {}, 2);
+    const std::vector<TreeId> all = WorldTree{.objects = tower}.Objects();
+    peer_->Build({{.id = 12, .objects = tower, .brought = Ids(all.begin(), all.end())}});
+    AnnaSays(Kind::Told, {{12, 40, tower}});
+    Play({3}, true);
+    TakeShown();
+    AnnaSays(Kind::Corrected, {{.id = 12}});  // the next host has never heard of it, and the plot is gone
+    EXPECT_EQ(TakeShown(), Ids(all.begin(), all.end()));
+}
+
 TEST_F(KeptChanges, WhatWaitsGoesOutOfSightWithThePlotAndComesBackWithIt) {
     AnnaSays(Kind::CaughtUp, {});
     PlayWithAnna();

@@ -35,18 +35,17 @@ inline Looks LooksOf(const WorldRecord& record) {
     return looks;
 }
 
-inline bool IsPlot(const WorldTree& tree) {
-    return tree.objects && tree.objects->entities[0].propertyMaps.contains(std::string(PlotData::kDataGuid));
-}
-
 // What stands on plots: on all, on those of one player, or on a single one.
-inline std::set<TreeId> OnPlots(const WorldRecord& record, const std::string& user = {}, const std::string& id = {}) {
+// `slack`: who stands right at the edge counts as inside, or with kSurely as outside.
+inline constexpr float kPerhaps = 0.05f, kSurely = -0.05f;  // m
+inline std::set<TreeId> OnPlots(const WorldRecord& record, const std::string& user = {}, const std::string& id = {},
+                                float slack = kPerhaps) {
     std::set<TreeId> ids;
     for (const auto& [number, tree] : record.Trees()) {
-        if (!tree.objects || IsPlot(tree)) continue;
+        if (!tree.objects || HasPlots(tree)) continue;
         const auto& plots = record.Plots();
         const auto plot =
-            std::ranges::find_if(plots, [&](const PlotArea& one) { return one.Contains(tree.Position(), 0.05f); });
+            std::ranges::find_if(plots, [&](const PlotArea& one) { return one.Contains(tree.Position(), slack); });
         if (plot == plots.end() || (!user.empty() && plot->assignedUserId != user)) continue;
         if (!id.empty() && plot->id != id) continue;
         for (const TreeId object : tree.Objects()) ids.insert(object);

@@ -194,7 +194,7 @@ private:
         WorldRecord then;
         then.Read(checkpoint_);
         const Looks now = LooksOf(record_), before = LooksOf(then);
-        const std::set<TreeId> onPlots = OnPlots(record_);
+        const std::set<TreeId> onPlots = OnPlots(record_, {}, {}, kSurely);
         Tell("Anna puts the world back");
         const int64_t latest = std::ranges::max(checkpoint_.at(""), {}, &WorldTree::edit).edit;
         record_.Commit(ChangesTo(Restored(record_, then, latest), record_));

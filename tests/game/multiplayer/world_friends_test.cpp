@@ -12,6 +12,7 @@
 #include "game/online/worlds/build_plot_client.h"
 #include "tests/game/multiplayer/friends_session.h"
 #include "tests/game/multiplayer/lies.h"
+#include "tests/game/multiplayer/world_server.h"
 
 using namespace engine;
 
@@ -22,15 +23,19 @@ class WorldFriends : public FriendsTest {
 protected:
     static constexpr TreeId kPlots = 3;  // their numbers are 1 to 3
 
+    explicit WorldFriends(bool hasServer = true) : FriendsTest(hasServer) {}
+
     void SetUp() override {
         FriendsTest::SetUp();
         for (int i = 1; i <= kFriends; i++) friends_.emplace_back(i, random_);
         friends_[0].scene = std::make_unique<SceneBuilder>(int(seed_), random_);
         for (Friend* const owner : {&friends_[kFriends - 2], &friends_[kFriends - 1]}) {
+            owner->buildsEverywhere = false;
+            if (!backend_) continue;
             Register(owner->account);
-            owner->buildsEverywhere = false, owner->account = ParseAccountAPI::User()->Id();
+            owner->account = ParseAccountAPI::User()->Id();
         }
-        ASSERT_TRUE(Await(ParseAccountAPI::LogInAsync("Anna", "hunter2", false)).Success());
+        if (backend_) LogIn("Anna");
         for (TreeId id = 500; id < 510; id++)
             level_.push_back({.id = id, .objects = Things(id, "the level's", {float(id) * 10 - 5000, 0, 5})}),
                 made_.insert(id);
@@ -50,15 +55,18 @@ protected:
         const char* name;
         int often;
         void (WorldFriends::*happens)();
+        bool needsServer = false;
     };
     static const std::vector<Deed> kDeeds;
+    void Play(double minutes);
 
     void SomethingHappens() {
         int all = 0;
-        for (const Deed& deed : kDeeds) all += deed.often;
+        const auto often = [&](const Deed& deed) { return deed.needsServer && !backend_ ? 0 : deed.often; };
+        for (const Deed& deed : kDeeds) all += often(deed);
         int which = int(random_() % unsigned(all));
         auto deed = kDeeds.begin();
-        while ((which -= deed->often) >= 0) deed++;
+        while ((which -= often(*deed)) >= 0) deed++;
         Tell("{}, host {}", deed->name, host_.number);
         (this->*deed->happens)();
     }
@@ -204,7 +212,7 @@ protected:
         NoteDeleted(changes, gone, one->builder.groups);
         WorldRecord then = now.OnlyLevel();
         then.Read(files->files);
-        const std::set<TreeId> onPlots = OnPlots(now);
+        const std::set<TreeId> onPlots = OnPlots(now, {}, {}, kSurely);
         const Looks looks = LooksOf(now);
         for (const TreeId id : gone)
             if (!looks.at(id).isGroup && (then.TreeOf(id) || onPlots.contains(id)))
@@ -234,7 +242,7 @@ protected:
         LogIn(heirs.begin()->second);
         const std::string weekIsOver =
             fmt::format(R"(UPDATE "_User" SET "deletionMarkedAt" = to_timestamp(0) WHERE "objectId" = $${}$$)", owner);
-        ASSERT_EQ(std::system(fmt::format("psql -h {}/database -U backend -d postgres -qc '{}'", backend_.folder.string(),
+        ASSERT_EQ(std::system(fmt::format("psql -h {}/database -U backend -d postgres -qc '{}'", backend_->folder.string(),
                                           weekIsOver)
                                   .c_str()),
                   0);
@@ -244,7 +252,7 @@ protected:
                 heir = state.Value().ownerObjectId;
         ASSERT_TRUE(heirs.contains(heir)) << "The world belongs to " << heir;
         Tell("{} owns the world", heirs[heir]);
-        if (heir == Liar().account) Register(fmt::format("visitor{}", ++worlds_));
+        if (heir == Liar().account) Register(fmt::format("visitor{}", ++names_));
         LogIn(heirs[heir]);
     }
     void LogIn(const std::string& name) {
@@ -259,23 +267,31 @@ protected:
     }
     // The server makes room for the 51st by deleting one in which nobody has built.
     void OneMoreWorld() {
-        for (int i = 0; i < 10; i++) Await(BuildWorldClient::CreateAsync(fmt::format("World {}", ++worlds_), "EMPTY"));
+        for (int i = 0; i < 10; i++) Await(BuildWorldClient::CreateAsync(fmt::format("World {}", ++names_), "EMPTY"));
     }
 
     enum class Server { Well, LosesCalls, Refuses, IsSilent };
 
+    using Fate = WorldServer::Fate;
+    Fate FateOf(std::string_view call) {
+        if (server_ == Server::Well) return Fate::Answered;
+        if (server_ == Server::IsSilent || OneIn(4)) return Fate::Lost;
+        if (server_ == Server::Refuses && call.contains("State")) return Fate::Refused;
+        return OneIn(8) ? Fate::AnswerLost : Fate::Answered;
+    }
     std::optional<WebReply> Answer(const WebRequest& request) {
         constexpr std::string_view kFull = R"({"code":155,"error":"That was all for today."})";
-        if (passes_ || server_ == Server::Well || !request.url.contains("/functions/")) return std::nullopt;
-        if (server_ == Server::IsSilent || OneIn(4)) return WebReply{.end = WebEnd::NoAnswer, .status = 0};
-        if (server_ == Server::Refuses && request.url.contains("State")) {
+        const Fate fate = passes_ || !request.url.contains("/functions/") ? Fate::Answered : FateOf(request.url);
+        if (fate == Fate::Answered) return std::nullopt;
+        if (fate == Fate::Refused) {
             const Span body = AsBytes(kFull);
             return WebReply{.end = WebEnd::ErrorStatus, .status = 429, .body = {body.begin(), body.end()}};
         }
-        if (!OneIn(8)) return std::nullopt;
-        passes_ = true;
-        unheard_.push_back(Web::Send(request));
-        passes_ = false;
+        if (fate == Fate::AnswerLost) {
+            passes_ = true;
+            unheard_.push_back(Web::Send(request));
+            passes_ = false;
+        }
         return WebReply{.end = WebEnd::NoAnswer, .status = 0};
     }
 
@@ -303,6 +319,7 @@ protected:
         isQuiet_ = true, server_ = Server::Well;
         AllAreTrusted(), DisksHaveRoom();
         for (Friend& one : friends_) {
+            if (one.dropsAt) Leave(one);  // what was sent meanwhile hasn't reached them
             one.hangsUntil = one.isCutOffUntil = one.dropsAt = one.isHaltedUntil = one.isBannedUntil = 0;
             Come(one);
         }
@@ -354,7 +371,7 @@ protected:
 
     std::string liarsSession_;
     TreeId lies_ = 90'000'000;
-    int worlds_ = 0;
+    int names_ = 0;  // given to worlds and visitors
     Server server_ = Server::Well;
     bool passes_ = false;
     std::vector<WebCall> unheard_;
@@ -375,19 +392,19 @@ const std::vector<WorldFriends::Deed> WorldFriends::kDeeds{
     {"a plot changes", 6, &WorldFriends::APlotChanges},
     {"a deleted plot comes back at the server", 1, &WorldFriends::APlotIsRecovered},
     {"a friend lies", 6, &WorldFriends::AFriendLies},
-    {"a visitor saves a plot", 1, &WorldFriends::AVisitorSaves},
+    {"a visitor saves a plot", 1, &WorldFriends::AVisitorSaves, true},
     {"somebody is halted", 2, &WorldFriends::OneIsHalted},
     {"somebody is banned", 1, &WorldFriends::OneIsBanned},
     {"somebody is no longer trusted", 2, &WorldFriends::OneIsNotTrusted},
     {"all are trusted again", 2, &WorldFriends::AllAreTrusted},
     {"the world is put back", 4, &WorldFriends::TheWorldIsPutBack},
-    {"the world is closed and opened again", 1, &WorldFriends::TheWorldIsClosed},
-    {"the owner founds one more world", 3, &WorldFriends::OneMoreWorld},
-    {"the owner deletes their account", 1, &WorldFriends::TheOwnerLeavesForGood},
+    {"the world is closed and opened again", 1, &WorldFriends::TheWorldIsClosed, true},
+    {"the owner founds one more world", 3, &WorldFriends::OneMoreWorld, true},
+    {"the owner deletes their account", 1, &WorldFriends::TheOwnerLeavesForGood, true},
 };
 
-TEST_F(WorldFriends, AllSeeOneWorldWithAllThatTheyHaveBuiltWhateverHappens) {
-    const double end = Setting("WORLD_MINUTES", 4) * 60;
+void WorldFriends::Play(double minutes) {
+    const double end = minutes * 60;
     for (Friend& one : friends_) Come(one);
     while (now_ < end) {
         for (int i = 0; i < 12; i++) PlayFor(double(random_() % 10)), SomethingHappens();
@@ -395,10 +412,28 @@ TEST_F(WorldFriends, AllSeeOneWorldWithAllThatTheyHaveBuiltWhateverHappens) {
         if (HasFailure()) break;
         story_.clear();
     }
-    for (const std::string& line : story_) std::puts(line.c_str());
-    std::printf("%zu things in %.0f minutes\n", made_.size(), now_ / 60);
+    if (HasFailure())
+        for (const std::string& line : story_) std::puts(line.c_str());
+    std::printf("WORLD_SEED=%u: %zu things in %.0f minutes\n", seed_, made_.size(), now_ / 60);
     EXPECT_GT(made_.size(), 20);
 }
+
+TEST_F(WorldFriends, AllSeeOneWorldWithAllThatTheyHaveBuiltWhateverHappens) { Play(Setting("WORLD_MINUTES", 4)); }
+
+// The same without a real server, so an hour takes half a minute, and one seed always gives the same story. Many worlds:
+//     HASTY_MINUTES=10 build/release/tests/test_game --gtest_filter='HastyFriends*' --gtest_repeat=1000 --gtest_fail_fast
+class HastyFriends : public WorldFriends {
+protected:
+    HastyFriends() : WorldFriends(false) {
+        world_ = "world";
+        const auto delay = [this] { return double(random_() % 100) / 200; };
+        Parse::SetRunner(std::make_shared<WorldServer>([this](const std::string& call) { return FateOf(call); }, delay));
+        ConnectTo(WorldServer::kUrl);
+    }
+    ~HastyFriends() override { Parse::SetRunner(nullptr); }
+};
+
+TEST_F(HastyFriends, AllSeeOneWorldToo) { Play(Setting("HASTY_MINUTES", 10)); }
 
 }  // namespace
 }  // namespace game

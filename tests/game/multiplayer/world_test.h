@@ -12,11 +12,15 @@ namespace game {
 // A world on a backend of its own, and an account that owns it.
 class WorldTest : public OnlineTest {
 protected:
-    explicit WorldTest(std::string script = {}) : backend_(std::move(script)) {}  // see BackendProcess
+    // The script is for BackendProcess. Nothing: there is no backend, and the test brings something that stands in for it
+    explicit WorldTest(std::optional<std::string> script = "") {
+        if (script) backend_.emplace(*std::move(script));
+    }
 
     void SetUp() override {
+        if (!backend_) return;
         frameSleep_ = std::chrono::milliseconds(2);
-        ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
+        ConnectTo(backend_->server.url, backend_->server.id, backend_->server.key);
         ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("anna@example.org", "Anna", "hunter2", false)).Success());
         world_ = Await(BuildWorldClient::CreateAsync("Mudland", "EMPTY")).Value().objectId;
         ASSERT_FALSE(world_.empty());
@@ -37,7 +41,7 @@ protected:
         return store;
     }
 
-    engine::Parse::BackendProcess backend_;
+    std::optional<engine::Parse::BackendProcess> backend_;
     std::string world_;
     WorldTrees level_;  // that the world was made from
 };

@@ -30,9 +30,10 @@ protected:
         for (int frame = 0; !isSo(); frame++) {
             if (frame > 100 * 60) throw engine::Error("It never comes");
             Frame();
-            std::this_thread::sleep_for(frameSleep_);
+            BetweenFrames();
         }
     }
+    virtual void BetweenFrames() { std::this_thread::sleep_for(frameSleep_); }
     static int CodeOf(const Response<>& answer) {  // 0: the error doesn't come from the backend
         const BackendFault* fault = ParseUtil::FindParseException(answer.Exception());
         return fault ? fault->Code() : 0;
