@@ -48,7 +48,8 @@ public:
     // A change that has waited with its builder, without what others have changed since. What the builder has newly made stays,
     // even if it was put into a group that others have changed
     WorldTrees OfToday(WorldTree waited) const;
-    bool IsNew(TreeId object) const;  // nobody has ever had it, as far as is known here
+    WorldTrees WithoutWhatLeft(const WorldTree& change) const;  // for others' trees. They may have deleted it, too
+    bool IsNew(TreeId object) const;                            // nobody has ever had it, as far as is known here
     // What its builder has made, without the rest. `made`: of that, what all have known until a host said that it never was there
     WorldTrees NewIn(const WorldTree& change, const std::set<TreeId>& made = {}) const;
 
@@ -90,7 +91,6 @@ private:
     void LeaveWhatOthersAttached(const WorldTree& change, bool isElsewhere, std::set<TreeId>& touched);
     void TakeOut(TreeId tree, const std::set<TreeId>& objects, std::set<TreeId>& touched);
     void PutNew(WorldTree, std::set<TreeId>& touched);
-    WorldTrees WithoutWhatLeft(const WorldTree& change) const;
 
     void NoteTakenAway(const WorldTree& by);
     std::map<TreeId, const WorldTree*> StandingInFiles() const;

@@ -227,7 +227,9 @@ WorldTrees WorldPeer::TakeToShow() {
     for (const TreeId id : unseen) {
         const auto own = own_.OnTheirWay().find(id);
         if (own == own_.OnTheirWay().end()) continue;
-        WorldTrees today = store->record.OfToday(own->second.tree);
+        WorldTrees today;
+        for (const WorldTree& tree : store->record.OfToday(own->second.tree))
+            std::ranges::move(store->record.WithoutWhatLeft(tree), std::back_inserter(today));
         if (!std::ranges::count(today, id, &WorldTree::id)) addPresent(id);
         std::ranges::move(today, std::back_inserter(trees));
     }

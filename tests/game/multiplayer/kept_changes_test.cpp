@@ -178,6 +178,24 @@ TEST_F(KeptChanges, WhatSomebodyPutsBackIsNotTakenAwayAgainAtTheNextHost) {
     EXPECT_TRUE(peer_->Own().OnTheirWay().empty()) << "this would wait for an answer that never comes";
 }
 
+TEST_F(KeptChanges, WhatWasToGoIntoAGroupIsShownOnceIfOthersHaveChangedItSince) {
+    AnnaSays(Kind::CaughtUp, {});
+    AnnaTakes(11);
+    PlayWithAnna();
+    auto pile = Things(12, "pile", {}, 1);
+    pile->runtimeIdentifiers[1] = ObjectId(11);
+    peer_->Build({{.id = 12, .objects = pile, .brought = {11, 12}}, {.id = 11, .took = {11}}});
+    Leave();
+    stored_ = {{11, 50, Things(11, "drum", {}, 1)}};  // somebody has put something on it
+    Come();
+    peer_->toShow = {11};
+    PlayAlone();
+    std::multiset<TreeId> shown;
+    for (const WorldTree& tree : peer_->TakeToShow())
+        for (const TreeId id : tree.Objects()) shown.insert(id);
+    EXPECT_EQ(shown, (std::multiset<TreeId>{11, 12, 1'000'000'011}));
+}
+
 TEST_F(KeptChanges, ATowerStaysWholeWithItsBuilderThoughTheNextHostRefusesIt) {
     AnnaSays(Kind::CaughtUp, {});
     PlayWithAnna();
