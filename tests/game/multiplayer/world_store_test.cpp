@@ -666,11 +666,11 @@ TEST_F(WorldOnOwnDisk, BuildersReadWhatTheServerAnswers) {
         for (const float x : {0.0f, 500.0f}) {  // on the plot, and elsewhere
             for (const bool isNew : {false, true}) {
                 if (isNew) host = Join();
-                Files::Replace(backend_.folder / disk, Bytes(1));
+                Files::Replace(backend_->folder / disk, Bytes(1));
                 next++;
                 EXPECT_FALSE(saves({.id = next, .objects = Things(next, "ramp", {x, 0, 0})}));
                 EXPECT_EQ(host->trouble, trouble) << disk << " " << x << " " << isNew;
-                std::filesystem::remove(backend_.folder / disk);
+                std::filesystem::remove(backend_->folder / disk);
                 EXPECT_TRUE(Await(host->Save()));
                 EXPECT_EQ(host->trouble, None);
             }
