@@ -1,5 +1,7 @@
 #include "tests/game/multiplayer/two_games.h"
 
+#include "engine/net/session/peer.h"
+#include "engine/net/session/replica.h"
 #include "engine/physics/body.h"
 #include "engine/scene/find.h"
 #include "game/data/store/truck_damage.h"
@@ -17,6 +19,7 @@
 #include "game/multiplayer/props/pushed_props.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/online/cloud_stand_in.h"
 
 using namespace engine;
@@ -144,6 +147,24 @@ TEST_F(TogetherTest, AGuestCannotPutAnotherTruckUnderTheHostsHands) {
     EXPECT_EQ(Checked(kGuest).driverPlayerRef.Get(), PlayerRef{kHost});
     EXPECT_FALSE(Checked(kGuest).IsDrivenByLocalPlayer());
     if (!isGuest_) EXPECT_EQ(NetworkTruck::local.Get(), &Own());
+}
+
+// Nor does the guest's game if somebody has changed it, so that it asks for all that may be asked for.
+TEST_F(TogetherTest, AGuestNeitherMovesNorRemovesTheHostsTruck) {
+    const Logged complaints;
+    const Ref<NetworkTruck> hosts = &Checked(kHost);
+    const Vec3 before = Place(*hosts);
+    if (isGuest_) {
+        hosts->MoveViaController({500, 2, 0}, {}, false, false);
+        const Replica& truck = *Replica::Of(*hosts->Network());
+        for (uint32_t behaviour = 0; behaviour < 4; behaviour++)
+            for (uint32_t call = 0; call < 20; call++)
+                truck.peer.Say(wire::Topic::Call,
+                               wire::Call{truck.birth.id, behaviour, call, To::Authority, {}, false, {}}.Write());
+    }
+    Play(1);
+    ASSERT_TRUE(hosts);
+    EXPECT_LT(Distance(Place(*hosts), before), 2);
 }
 
 // Whatever their game and their server say.
