@@ -26,6 +26,7 @@
 #include "game/replay/library/replay_library.h"
 #include "game/replay/library/surroundings.h"
 #include "game/replay/library/sync.h"
+#include "game/replay/library/waiting.h"
 #include "game/replay/session/built_truck.h"
 #include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
@@ -139,6 +140,8 @@ static LevelPtr LocalLevel(const std::string& id) {
 // The level as it was then, if it was kept with the replay or the server still has it.
 static Task<Response<Bytes>> FetchRecordedLevel(ReplayRecording::Shared recording) {
     const ReplayMeta& meta = recording->meta;
+    const ReplayLibrary::WaitingRun* const waiting = ReplayLibrary::FindWaiting(meta.id);
+    if (waiting && waiting->level) co_return *waiting->level->content;
     const auto row = ReplayLibrary::FindAnybodys(meta.id);
     if (auto kept = co_await ReplaySurroundings::LevelOf(row.value_or(StoredReplay()))) co_return *std::move(kept);
     if (const LevelPtr local = LocalLevel(meta.publishedLevelId)) co_return co_await FetchLevelBytes(local, true);

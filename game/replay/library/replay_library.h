@@ -7,7 +7,7 @@
 #include "engine/core/path.h"
 #include "engine/core/task.h"
 #include "game/data/records/media.h"
-#include "game/replay/recording/replay_recording.h"
+#include "game/replay/library/surroundings.h"
 
 namespace engine {
 class Texture;
@@ -28,8 +28,9 @@ engine::Path PathOf(const StoredReplay&);
 engine::Path ThumbnailOf(const StoredReplay&);
 bool IsAvailable(const StoredReplay&);
 
-std::vector<StoredReplay> List();          // the player's replays, the newest first
-std::vector<StoredReplay> ListOfOthers();  // replays of others on this machine, unless the player has a copy
+std::vector<StoredReplay> List();            // the player's replays, the newest first, with those of waiting.h
+StoredReplay RowOf(const ReplayRecording&);  // what a list shows of a recording that isn't stored
+std::vector<StoredReplay> ListOfOthers();    // replays of others on this machine, unless the player has a copy
 std::optional<StoredReplay> Find(std::string_view replayId);  // finds the player's replays, and those that belong to nobody
 // also finds another player's replay, which may only be watched
 std::optional<StoredReplay> FindAnybodys(std::string_view replayId);
@@ -48,7 +49,9 @@ std::string PlayerOf(const StoredReplay&);  // the driver's name. Empty: it is t
 
 // ---- Keeping. Without a thumbnail or `saved`, those of the stored replay stay as they are
 // Store adds a round of an event to the event's show; WriteLocal writes just this recording.
-Response<StoredReplay> Store(const ReplayRecording::Shared&, engine::Span thumbnail, std::optional<bool> saved = {});
+// `level`: the players' level on which the run was driven, if another one may be loaded by now.
+Response<StoredReplay> Store(const ReplayRecording::Shared&, engine::Span thumbnail, std::optional<bool> saved = {},
+                             const std::optional<ReplaySurroundings::Level>& level = {});
 Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> saved = {}, engine::Span thumbnail = {});
 Response<> SaveEdits(const ReplayRecording&,
                      bool byHand = false);  // for a replay in the library. The first cut by hand gives it a star

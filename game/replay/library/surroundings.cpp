@@ -75,12 +75,17 @@ void TakeLevel(StoredReplay& row, Span bytes) {
     if (const CacheEntry level = KeptLevel(row.keptLevel); !level.Exists()) level.WriteBytes(bytes);
 }
 
-void KeepLevel(StoredReplay& row) {
-    if (!placed || !row.keptPictures.empty()) return;
-    if (row.keptLevel.empty()) TakeLevel(row, *placed);
+std::optional<Level> Loaded() {
+    if (!placed) return {};
+    return Level{placed, {ScenePictures::keys.begin(), ScenePictures::keys.end()}};
+}
+
+void KeepLevel(StoredReplay& row, const Level& level) {
+    if (!row.keptPictures.empty()) return;
+    if (row.keptLevel.empty()) TakeLevel(row, *level.content);
     // The level that is loaded isn't that of the replay, which came from another machine.
-    else if (row.keptLevel != Sha256(*placed)) return;
-    for (const std::string& key : ScenePictures::keys)  // these names come from other players
+    else if (row.keptLevel != Sha256(*level.content)) return;
+    for (const std::string& key : level.pictures)  // these names come from other players
         if (row.keptPictures.size() < kMostPictures && Files::IsPlainName(key)) row.keptPictures.push_back(key);
     for (const std::string& key : row.keptPictures)
         CopyOnceThere(FileCache::Get(CacheTier::Temporary, key), KeptPicture(key)).Forget();

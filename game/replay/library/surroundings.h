@@ -1,6 +1,9 @@
 #pragma once
 
+#include <memory>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "engine/core/task.h"
 #include "game/data/records/media.h"
@@ -13,9 +16,15 @@ namespace game::ReplaySurroundings {
 
 void LevelIsPlaced(engine::Bytes);  // a players' level is built now
 
-// These write into the row what they keep, so store the row afterwards. KeepLevel keeps the level that is loaded: call it
-// only while that is the recording's level.
-void KeepLevel(StoredReplay& row);
+// A players' level, and the pictures on it by their keys in the file cache
+struct Level {
+    std::shared_ptr<const engine::Bytes> content;
+    std::vector<std::string> pictures;
+};
+std::optional<Level> Loaded();  // the one that was built last
+
+// These write into the row what they keep, so store the row afterwards.
+void KeepLevel(StoredReplay& row, const Level& ofRecording);
 void KeepPaint(const ReplayRecording&, StoredReplay& row);
 void LetGo(const StoredReplay&);  // call it when the replay's row was deleted
 

@@ -12,7 +12,6 @@
 #include "game/data/records/level_asset.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/trucks.h"
-#include "game/data/store/unsaved_work.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/runtime_scene_editor.h"
@@ -30,6 +29,7 @@
 #include "game/replay/ghost/replay_ghost.h"
 #include "game/replay/library/cloud.h"
 #include "game/replay/library/replay_library.h"
+#include "game/replay/library/waiting.h"
 #include "game/replay/recorder/replay_recorder.h"
 #include "game/replay/session/hidden_game_ui.h"
 #include "game/replay/viewer/replay_viewer.h"
@@ -362,13 +362,8 @@ std::string ReplaySession::StoredId(const ReplayRecording& recording) {
     return ReplayLibrary::IsEventRound(recording) ? recording.meta.eventId : recording.meta.id;
 }
 
-static std::string KeyOf(const ReplayRecording& run) { return "run " + ReplaySession::StoredId(run); }
-
 void ReplaySession::Keep(const Shared& recording, Span thumbnail, std::optional<bool> saved) {
-    const auto write = [recording, picture = Bytes(thumbnail.begin(), thumbnail.end()), saved] {
-        ReplayLibrary::Store(recording, picture, saved).Throw();
-    };
-    UnsavedWork::Write(KeyOf(*recording), UnsavedWork::Named(ReplayLibrary::DisplayName(*recording)), write);
+    ReplayLibrary::Keep(recording, thumbnail, saved);
     Snagwire::Goal("Replay: a finished run is kept in My Replays", "A run's replay is stored when it ends", "Finish a run")
         .Category("Replay")
         .IsTrue(ReplayLibrary::Contains(StoredId(*recording)),
@@ -384,7 +379,7 @@ bool ReplaySession::SetSaved(const Shared& recording, bool save) {
 }
 
 bool ReplaySession::StarWaiting(const Shared& recording) {
-    if (recording != LastRecording() || !UnsavedWork::Waits(KeyOf(*recording))) return false;
+    if (recording != LastRecording() || !ReplayLibrary::FindWaiting(recording->meta.id)) return false;
     Keep(recording, LastThumbnail(), true);
     return true;
 }

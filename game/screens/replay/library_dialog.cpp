@@ -24,6 +24,7 @@
 #include "game/replay/library/sharing.h"
 #include "game/replay/library/star.h"
 #include "game/replay/library/sync.h"
+#include "game/replay/library/waiting.h"
 #include "game/replay/overlay/stat_texts.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/share_dialog.h"
@@ -53,9 +54,15 @@ std::string InfoLine(const StoredReplay& replay) {
         parts.push_back(Language::GetTranslation(LanguageKey("replay_by_owner", "BY {0}").With(by)));
     if (!replay.truckName.empty()) parts.push_back(replay.truckName);
     parts.insert(parts.end(), {FormatDate(replay.createdUtc), ReplayLibrary::FormatDuration(replay.duration)});
+    if (ReplayLibrary::FindWaiting(replay.replayId))
+        parts.push_back(Language::GetTranslation({"replay_waits", "not saved yet: waits for room on the disk"}));
     if (ReplayLibrary::FoundNoRoom(replay))
         parts.push_back(Language::GetTranslation({"replay_only_here", "only on this machine: your account is full"}));
     return overlays::InOneLine(parts);
+}
+
+bool CanWatch(const StoredReplay& replay) {
+    return ReplayLibrary::IsAvailable(replay) || ReplayLibrary::FindWaiting(replay.replayId);
 }
 
 void BindResult(doc::Element& row, const StoredReplay& replay) {
@@ -190,9 +197,8 @@ void ReplayLibraryDialog::Refresh() {
     const std::vector<StoredReplay> others = ReplayLibrary::ListOfOthers();
     FindElement("tab-others")->Class("hidden", others.empty() && tab_ != Tab::Others);
     replays_ = tab_ == Tab::Others ? others : ReplayLibrary::List();
-    std::erase_if(replays_, [](const StoredReplay& replay) {
-        return !(tab_ == Tab::Saved ? replay.saved : ReplayLibrary::IsAvailable(replay));
-    });
+    std::erase_if(replays_,
+                  [](const StoredReplay& replay) { return !(tab_ == Tab::Saved ? replay.saved : CanWatch(replay)); });
     FindElement("empty")->Class("hidden", !replays_.empty());
     list_->Class("hidden", replays_.empty());
     list_->SetCount(int(replays_.size()));
@@ -240,7 +246,8 @@ void ReplayLibraryDialog::BindRow(doc::Element& row, int index) {
     row.Find<doc::Label>("info")->Set(EscapeRichText(InfoLine(replay)));
     row.Find("thumb")->Inline().BackgroundImage(doc::Picture(Thumbnail(replay)));
     BindResult(row, replay);
-    row.Class("is-unavailable", !ReplayLibrary::IsAvailable(replay));
+    row.Class("is-unavailable", !CanWatch(replay));
+    row.Class("is-waiting", ReplayLibrary::FindWaiting(replay.replayId) != nullptr);
     row.Class("is-saved", replay.saved && tab_ != Tab::Others);
     const auto views = replay.code.empty() ? views_.end() : views_.find(replay.cloudId);
     row.Find("views")->Class("hidden", views == views_.end());
@@ -250,7 +257,8 @@ void ReplayLibraryDialog::BindRow(doc::Element& row, int index) {
 Texture* ReplayLibraryDialog::Thumbnail(const StoredReplay& replay) {
     const auto [known, fresh] = thumbnails_.try_emplace(replay.replayId);
     if (!fresh) return known->second.Get();
-    const std::optional<Bytes> file = Files::Read(ReplayLibrary::ThumbnailOf(replay));
+    const ReplayLibrary::WaitingRun* const waiting = ReplayLibrary::FindWaiting(replay.replayId);
+    const std::optional<Bytes> file = waiting ? waiting->thumbnail : Files::Read(ReplayLibrary::ThumbnailOf(replay));
     if (file && (known->second = ReplayLibrary::DecodeThumbnail(*file))) TrackDispose(*known->second);
     return known->second.Get();
 }

@@ -1,5 +1,8 @@
+#include <fmt/format.h>
+
 #include <fstream>
 
+#include "engine/assets/hash.h"
 #include "engine/audio/audio.h"
 #include "engine/audio/sound_file.h"
 #include "engine/core/time.h"
@@ -16,6 +19,7 @@
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/modes/replay/game_mode_replay.h"
 #include "game/replay/library/replay_library.h"
+#include "game/replay/library/waiting.h"
 #include "game/replay/playback/replay_player.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/replay_viewer.h"
@@ -254,12 +258,33 @@ TEST_F(ReplayOnFullDiskTest, ARunThatIsCutBeforeThereIsRoomStaysLikeOthersThatWe
     Press("slowmo-btn");
     Run(1);
     Press("slowmo-btn");
-    EXPECT_TRUE(ReplayLibrary::List().empty());
+    ASSERT_EQ(ReplayLibrary::List().size(), 1u);
+    EXPECT_TRUE(ReplayLibrary::FindWaiting(ReplayLibrary::List()[0].replayId));
+    EXPECT_EQ(ReplayLibrary::Load(ReplayLibrary::List()[0]).Value()->meta.edit.speeds.size(), 1u);
     std::filesystem::remove(ReplayLibrary::Folder());
     Run(6);
     ASSERT_EQ(ReplayLibrary::List().size(), 1u);
+    EXPECT_FALSE(ReplayLibrary::FindWaiting(ReplayLibrary::List()[0].replayId));
     EXPECT_TRUE(ReplayLibrary::List()[0].saved);
     EXPECT_EQ(ReplayLibrary::Load(ReplayLibrary::List()[0]).Value()->meta.edit.speeds.size(), 1u);
+}
+
+TEST_F(ReplayOnFullDiskTest, RoundsThatWaitForRoomBecomeOneShowOnTheirOwnLevel) {
+    Press("dismiss");
+    ReplaySurroundings::LevelIsPlaced(Bytes(10));
+    for (int round = 1; round <= 2; round++) {
+        const auto run = SampleRecording(20, fmt::format("round{}", round));
+        run->meta.eventId = "event", run->meta.round = round;
+        run->meta.levelKind = "community", run->liveLevel = true;
+        ReplayLibrary::Keep(run, {});
+    }
+    ReplaySurroundings::LevelIsPlaced(Bytes(20));  // the player drives elsewhere meanwhile
+    std::filesystem::remove(ReplayLibrary::Folder());
+    Run(6);
+    const auto show = ReplayLibrary::Find("event");
+    ASSERT_TRUE(show);
+    EXPECT_EQ(ReplayLibrary::Load(*show).Value()->rounds.size(), 2u);
+    EXPECT_EQ(show->keptLevel, Sha256(Bytes(10)));
 }
 
 TEST_F(ReplayPlaybackTest, AFilmInLayersLeavesTheReplayAsItWas) {
