@@ -165,7 +165,7 @@ void Room::Spawn(Seat& from, Reader& in) {
     const std::size_t count = words->Words().size();
     const bool isMasters = birth.withMaster || (birth.input && birth.input != from.player);
     // Only the leader makes objects that run the session, or that stand for another player.
-    const bool isForeign = isMasters && !IsLeader(from);
+    const bool isForeign = isMasters && (!IsLeader(from) || (IsLedByVisitor() && IsThereOnce(birth.path)));
     if (isForeign || IsTooMuch(from, count)) return from.link->Say(Topic::Despawn, Writer().Id(birth.id));
     allWords_ += count;
     Charge(from, count * kBytesOfWord);
@@ -174,7 +174,14 @@ void Room::Spawn(Seat& from, Reader& in) {
     const Seat* const owner = Find(birth.input);
     const std::string maker = IsLeader(from) ? "" : from.address;
     shares_[maker].objects++, shares_[maker].words += count;
-    things_.emplace(birth.id, Thing{birth, words, maker, owner ? owner->join : 0});
+    const bool hadPlayers = std::ranges::any_of(Players(), [](const Seat& seat) { return bool(seat.object); });
+    const bool isSessions = birth.withMaster && !isPlaced && !hadPlayers;
+    things_.emplace(birth.id, Thing{birth, words, maker, owner ? owner->join : 0, isSessions});
+}
+
+bool Room::IsThereOnce(const std::string& path) const {
+    return std::ranges::any_of(things_,
+                               [&](const auto& one) { return one.second.isSessions && one.second.birth.path == path; });
 }
 
 bool Room::IsTooMuch(const Seat& from, std::size_t words) const {
@@ -190,8 +197,9 @@ void Room::Despawn(const Seat& from, NetworkId id) {
     const Thing* const thing = Find(id);
     if (!thing) return;
     const bool isOrphan = thing->birth.input && !OwnerOf(*thing);
-    if (thing->birth.authority != from.player && !(isOrphan && IsLeader(from)))
-        // It has just gone to another player: the sender gets its present state
+    const bool isKept = thing->isSessions && IsLedByVisitor();
+    if (isKept || (thing->birth.authority != from.player && !(isOrphan && IsLeader(from))))
+        // It stays, or has just gone to another player: the sender gets its present state
         return from.link->SayWithWords(Topic::Spawn, thing->birth.Write(), thing->words);
     for (const Seat& seat : Players())
         if (&seat != &from) seat.link->SayLastWords(thing->words);

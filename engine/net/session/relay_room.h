@@ -45,8 +45,11 @@ private:
     struct Thing {
         Birth birth;  // its authority is always the present one
         std::shared_ptr<WordTable> words;
-        std::string maker = {};              // address of the guest who made the object; empty: the leader made it
-        uint32_t owner = 0;                  // its player's `join`, since player numbers are used again
+        std::string maker = {};  // address of the guest who made the object; empty: the leader made it
+        uint32_t owner = 0;      // its player's `join`, since player numbers are used again
+        // Runs the session itself, since it was there before the first player's own object. A world would end without it, so
+        // visitors who lead one can neither remove it nor make it twice.
+        bool isSessions = false;
         bool changedHands = false;           // whether an object got another owner in this tick
         std::optional<PlayerRef> next = {};  // who gets it in the next tick
     };
@@ -64,6 +67,7 @@ private:
     void Charge(Seat&, std::size_t bytes, std::size_t leastListeners = 0);
     void Tell(Topic, const Writer&, const Seat* but = nullptr);
     bool IsLeader(const Seat& seat) const { return &seat == &Leader(); }
+    bool IsThereOnce(const std::string& path) const;
     Thing* Find(NetworkId);
     const Seat* OwnerOf(const Thing&) const;  // nullptr: nobody's, or the owner has left
 

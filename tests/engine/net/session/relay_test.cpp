@@ -351,6 +351,38 @@ TEST(RelayTest, AVisitorWhoLeadsAWorldShutsNobodyOut) {
     EXPECT_EQ(all.callers.at(late).room.properties.at("Mood").Text(), "good");
 }
 
+TEST(RelayTest, AVisitorWhoStandsInForAnOwnerEndsEventsButNotHerSession) {
+    const TicketMaker maker;
+    Callers all({.ticketKey = maker.PublicKey()});
+    const auto come = [&](const std::string& id, const std::string& leads) {
+        return all.Join({.name = "world_1",
+                         .ticket = maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11)" + World("world_1") +
+                                              R"(,"leads":)" + leads + "}")},
+                        "10.0.0.2" + id);
+    };
+    const auto make = [&](int who, uint32_t number, const char* path) {
+        const NetworkId id{all.callers.at(who).join * wire::kIdsPerJoin + number};
+        wire::Birth birth = {};
+        birth.id = id, birth.path = path, birth.withMaster = true;
+        all.Say(who, Topic::Spawn, birth.Write().Number(0));
+        return id;
+    };
+    const int owner = come("1", "true");
+    const NetworkId session = make(owner, 1, "Session");
+    all.Say(owner, Topic::PlayerObject, Writer().Id(make(owner, 2, "Player")));
+    const NetworkId event = make(owner, 3, "Event");
+    const int visitor = come("2", "false"), other = come("3", "false");
+    const auto has = [&](int who, NetworkId id) { return !all.callers.at(who).refused.contains(id.raw); };
+
+    all.Pass(3.5, {owner});
+    ASSERT_EQ(all.callers.at(visitor).master, all.callers.at(visitor).player);
+    for (const NetworkId id : {session, event}) all.Say(visitor, Topic::Despawn, Writer().Id(id));
+    EXPECT_TRUE(has(other, session));
+    EXPECT_FALSE(has(other, event));
+    EXPECT_FALSE(has(visitor, make(visitor, 1, "Session"))) << "nor is there a second one";
+    EXPECT_TRUE(has(visitor, make(visitor, 2, "Event")));
+}
+
 TEST(RelayTest, AVisitorOpensAWorldOnlyAsTheBackendSays) {
     const TicketMaker maker;
     Callers all({.ticketKey = maker.PublicKey()});
