@@ -24,7 +24,8 @@ void MultiplayerSpinner::ShowCancelableSpinner(LanguageKey message, std::functio
         {.opacity = SpinnerDialogOpacityOption::Invisible, .canvasSortingOrder = kSortingOrder});
 }
 
-// Whoever presses CONTINUE twice hits LEAVE, which has just appeared with the focus. So it counts only after a moment.
+// The notice comes unasked, and the back key presses LEAVE. Somebody may just have meant to pause, or to close a page. So it
+// counts only after a moment.
 static void ShowSince(double begun, LanguageKey message) {
     constexpr double kTooEarly = 2;  // seconds
     MultiplayerSpinner::ShowCancelableSpinner(message, [=] {

@@ -63,8 +63,10 @@ Task<> DestroyAfter(Awaited lifetime, Ref<PopupDialog> popup, Promise<> over) {
     if (popup) popup->Destroy();
 }
 
-// Focuses the input or the main button, so that Return answers without the mouse.
+// Focuses the input or the main button, so that Return answers without the mouse. While something loads, it answers nothing: a
+// spinner comes unasked, and a Return that is meant for what it covers, such as the end of a line of chat, would press LEAVE.
 void FocusFirst(doc::Element& root, const Popup& shown) {
+    if (shown.busy) return;
     doc::Ptr<doc::Element> first = shown.input ? root.Find("input") : root.Find<doc::Button>({}, "primary");
     if (!first && !shown.items.empty()) first = root.Find("items")->Find<doc::Button>();
     if (!first && !shown.buttons.empty()) first = root.Find(shown.buttons.front().name);

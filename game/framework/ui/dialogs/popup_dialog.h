@@ -76,7 +76,7 @@ struct Popup {
     std::vector<ListSelectionItem> items = {};
     std::optional<PopupInput> input = {};
     std::shared_ptr<IDontShowAgainHandler> dontShowAgain = {};
-    bool busy = false;  // true: it shows a turning wheel
+    bool busy = false;  // true: it shows a turning wheel, and no button has the focus until a key or the mouse goes there
 
     std::vector<Button> buttons = {};  // in the order of reading
     int backButton = -1;               // the index of that which the back key presses; -1: the key does nothing

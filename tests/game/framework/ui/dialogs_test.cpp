@@ -224,6 +224,19 @@ TEST_F(DialogsTest, AHastyReturnLosesNothing) {
     EXPECT_EQ(answers, "kept lost ");
 }
 
+TEST_F(DialogsTest, AReturnMeantForWhatASpinnerCoversCancelsNothing) {
+    std::string cancelled;
+    for (const std::vector<Key>& keys : {std::vector{Key::Enter}, {Key::RightArrow, Key::Enter}, {Key::Escape}}) {
+        const auto spinner = DialogUtil::ShowCancelableSpinner(LanguageKey::Raw("Loading"),
+                                                               [&] { cancelled += std::to_string(keys.size()) + " "; });
+        Run(0.3);
+        for (const Key key : keys) Press(key);
+        spinner->Dispose();
+        Run(0.3);
+    }
+    EXPECT_EQ(cancelled, "2 1 ");
+}
+
 TEST_F(DialogsTest, OnlyWhoHoldsAControllerReadsWhatItsButtonsDo) {
     auto& page = UXMLDialog::Spawn<SlowDialog>();
     const auto tells = [&] { return page.Root()->Find("pad-hints") != nullptr; };
