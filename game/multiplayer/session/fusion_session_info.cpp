@@ -120,11 +120,13 @@ void FusionSessionInfo::ResetRoomState() {
     FusionUtility::instance->startGameEntityCount = 0;
 }
 
-// Removes objects of players who have left, and bots that an earlier host has left to this player. Trucks go first, since
-// they are found through their players. A player who lost the line and came back inherits an old object of their own, too.
+// Removes what this player has inherited from those who have left, and bots of an earlier host. Trucks go first, since they are
+// found through their players. A player who lost the line and came back inherits an old object of their own, too. Each peer does
+// it, since whoever was host when somebody left may have lost that role, and nobody else can remove what they hold. Players who
+// came back would be there twice, and everybody would wait for the second one's truck.
 void FusionSessionInfo::DespawnObjectsLeftBehind() const {
     NetworkSession* const runner = FusionUtility::Runner();
-    if (!runner || !runner->IsMaster()) return;
+    if (!runner) return;
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
         if (truck->IsMine() && !truck->IsOwnedByLocalPlayer()) runner->Despawn(*truck->Network());
     for (const NetworkBot* bot : NetworkEntity::Bots())

@@ -395,5 +395,20 @@ TEST_F(TogetherTest, WhoeverCameBackAndThenInheritsTheSessionIsInTheRoomOnce) {
     EXPECT_EQ(NetworkEntity::Players()[0], NetworkPlayer::local.Get());
 }
 
+// The host has inherited the guest's old object, and then lost the lead. Everybody would wait for that object's truck.
+TEST_F(TogetherTest, WhoNoLongerLeadsClearsAwayWhatTheyHaveInherited) {
+    if (isGuest_) CutGuestsLine();
+    Play(2);
+    if (isGuest_) FusionUtility::instance->SpawnNetworkPlayer();
+    Play(0.5);
+    ASSERT_EQ(NetworkEntity::Players().size(), 3u);
+    if (!isGuest_) FusionUtility::Runner()->MakeMaster({kGuest});
+    Play(0.5);
+    ASSERT_EQ(FusionUtility::Runner()->IsMaster(), isGuest_);
+    FusionSessionInfo::Current()->ResetRoomState();
+    Play(0.3);
+    EXPECT_EQ(NetworkEntity::Players().size(), 2u);
+}
+
 }  // namespace
 }  // namespace game
