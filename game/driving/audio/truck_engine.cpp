@@ -261,7 +261,7 @@ void TruckEngine::FollowPitch(float seconds) {
 // For a moment the engine turns slower than its new gear wants, as if the driver had lifted their foot. Strong trucks shift
 // before the engine has been heard at its limit, so without this they would hardly sound different.
 void TruckEngine::DropPitch() {
-    if (throttle_ == 0 || carController->pedals.throttle == 0) return;
+    if (!isInit_ || throttle_ == 0 || carController->pedals.throttle == 0) return;  // also trucks that nobody hears shift
     if (sourceRevUp_.Playing() && !sourceDrive_.Playing() && sourceRevUp_.Share() >= kRevUpShare) Drive();
     if (sourceDrive_.Playing()) shifting_ = 0.25f;
 }

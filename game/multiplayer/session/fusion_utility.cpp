@@ -63,7 +63,7 @@ void FusionUtility::DespawnTruck(NetworkEntity& entity) const {
     const NetworkTruck* const truck = entity.Truck();
     if (!truck) return Log::Info(fmt::format("[MP] {0} has no truck object", name));
     Log::Info(fmt::format("[MP] Despawning truck of {0}", name));
-    fusionLauncher->networkRunner->Despawn(*truck->Network());
+    if (NetworkSession* const runner = Runner()) runner->Despawn(*truck->Network());  // none: the session ends, and all go
     entity.truckObject = NetworkId();
     Log::Info(fmt::format("Despawned truck of: {0}", name));
 }
