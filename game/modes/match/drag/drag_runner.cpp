@@ -277,9 +277,9 @@ void Runner::OnRun(Run& run) {
     if (IsDecided() && !haltAt_) return run.Finish();
     if (haltAt_ || !Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
-    RacingLine& line = *Line(lane_).racingLine;
-    const float length = line.Path().Length(), own = length > 0 ? CountedWay(line, Progress(lane_) * length) / length : 0;
-    display_->dragSplits->Positions(own, Progress(1 - lane_), Line(lane_).TrackLength());
+    // As watchers see it, and as it counts if nobody finishes: with the way behind a missed gate. Whether the rival has missed one
+    // isn't known here. If only one's own way ended there, both could read that they are second.
+    display_->dragSplits->Positions(Progress(lane_), Progress(1 - lane_), Line(lane_).TrackLength());
     display_->dragSplits->UpdateLead();
     guide_->WatchForMissedGate(run.Truck());
 }
