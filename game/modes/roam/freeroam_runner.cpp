@@ -27,6 +27,8 @@
 #include "game/framework/ui/pad_hints.h"
 #include "game/levels/gamemodes/simple_modes.h"
 #include "game/levels/objects/level.h"
+#include "game/modes/roam/ground.h"
+#include "game/modes/roam/start_places.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
@@ -54,7 +56,9 @@ void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
     if (!Network() || !IsReady()) return;
     if (awaitsWorld_) LetChooseStart();
+    else if (!run_ && events_->EventTeleportLocked()) ReturnToEvent();
     if (run_) run_->Update();
+    if (run_ && NetworkTruck::local) lastPlace_ = RunPlace::Pose::On(NetworkTruck::local->GetTransform());
     Park();
     if (events_->EventTeleportLocked()) FlyDrone(false);
     RemoveLeft();
@@ -89,6 +93,19 @@ void Runner::LetChooseStart() {
     if (comes) return;
     ShowObjects();
     OpenMap(true);
+}
+
+// Players who have lost the line still take part in their event. They drive on from where they were: on the map they could choose
+// a place right before the finish, while those who don't would miss the rest.
+void Runner::ReturnToEvent() {
+    const EventModeBase* const mode = events_->CurrentMode();
+    if (!NetworkPlayer::local || !NetworkPlayer::local->Network() || !mode) return;
+    if (lastPlace_ && events_->Phase() == FreeroamEventPhase::Active) {
+        const Vec3 there = Ground::SnapToOpenGround(lastPlace_->position, events_->EventCenter());
+        return Spawn({there - Vec3::Up() * kLift, lastPlace_->rotation});
+    }
+    const StartPlace start = StartPlaceOf(*mode, *events_, 0, 1);
+    Spawn({start.position, start.rotation});
 }
 
 // Shows only the objects that belong to free roam, since those for other modes would be in the way.

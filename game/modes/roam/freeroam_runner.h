@@ -58,6 +58,7 @@ private:
 
     void Begin();
     void LetChooseStart();
+    void ReturnToEvent();
     static void ShowObjects();
     void MakeHud();
     void ShowBackdrop(bool);
@@ -94,6 +95,8 @@ private:
     engine::Ref<FreeroamEvents> events_;
     engine::Ref<FreeroamHudController> hud_;
     engine::Ref<FreeroamMap> map_;
+    // Where the player's truck was last. Static, since all else here goes with the session when its line is lost.
+    static inline std::optional<RunPlace::Pose> lastPlace_;
     engine::Ref<engine::SceneObject> backdrop_;  // a camera that shows the level until there is a truck
     engine::Ref<RuntimeDroneCamera> drone_;
     std::optional<Run> run_;

@@ -101,11 +101,6 @@ void FreeroamMap::Open(bool toSpawn) {
     FitPicture();
     ShowElement(*Root(), "map-overlay", true);
     Root()->Find("map-overlay")->Class("spawn-select", toSpawn_);
-    const LanguageKey byPad[] = {{"roam_map_go_by_pad", "Aim with the stick, A takes you there"},
-                                 {"roam_map_start_by_pad", "Aim with the stick, A starts there"}},
-                      byHand[] = {{"menu_multiplayer_freeroam_hud_tap_to_go", "Choose a place on the map to go there"},
-                                  {"menu_multiplayer_freeroam_hud_choose_start", "Choose where you want to start"}};
-    WriteText(*Root(), "map-hint", Say((UsesPad() ? byPad : byHand)[toSpawn_]));
     CloseSetup();
     pointer_.emplace(Root()->Find("map-cursor"), Root()->Find("map-image"));
     onToggle(true);
@@ -203,13 +198,27 @@ Vec3 FreeroamMap::InWorld(Vec2 local) const {
 
 // ---- What is on it
 
+// What a press on the map does now. Nobody travels in the middle of an event.
+std::string FreeroamMap::Hint(bool inEvent) const {
+    if (placing_)
+        return events[std::size_t(event_)].followsRoute
+                   ? Say({"menu_multiplayer_freeroam_hud_draw_race_line", "Draw the race line on the map"})
+                   : Say({"menu_multiplayer_freeroam_hud_draw_event_area", "Draw the event area on the map"});
+    if (inEvent) return "";
+    const LanguageKey byPad[] = {{"roam_map_go_by_pad", "Aim with the stick, A takes you there"},
+                                 {"roam_map_start_by_pad", "Aim with the stick, A starts there"}},
+                      byHand[] = {{"menu_multiplayer_freeroam_hud_tap_to_go", "Choose a place on the map to go there"},
+                                  {"menu_multiplayer_freeroam_hud_choose_start", "Choose where you want to start"}};
+    return Say((UsesPad() ? byPad : byHand)[toSpawn_]);
+}
+
 void FreeroamMap::Show(const FreeroamMapView& view) {
     if (!open_ || !IsWired()) return;
     doc::Element& root = *Root();
     ShowTrucks(view);
     ShowDots(view);
     ShowHost(view);
-    if (view.inEvent) WriteText(root, "map-hint", "");
+    WriteText(root, "map-hint", Hint(view.inEvent));
     ShowElement(root, "map-join-code", !view.joinCode.empty());
     WriteText(root, "map-join-code",
               Language::Joined({Say({"menu_multiplayer_join_code", "Join Code"}), ": ", view.joinCode}));
@@ -406,10 +415,6 @@ void FreeroamMap::ShowLonely() {
 void FreeroamMap::BeginPlacing() {
     placing_ = true;
     CloseSetup();
-    WriteText(*Root(), "map-hint",
-              events[std::size_t(event_)].followsRoute
-                  ? Say({"menu_multiplayer_freeroam_hud_draw_race_line", "Draw the race line on the map"})
-                  : Say({"menu_multiplayer_freeroam_hud_draw_event_area", "Draw the event area on the map"}));
 }
 
 // ---- Fingers

@@ -103,6 +103,7 @@ private:
     engine::Vec2 OnMap(Vec3) const;  // the place in units of the map's picture
     Vec3 InWorld(engine::Vec2 local) const;
 
+    std::string Hint(bool inEvent) const;
     void ShowTrucks(const FreeroamMapView&);
     engine::Task<> ShowPicture(doc::Ptr<doc::Element> marker, FreeroamMapView::Picture);
     void ShowDots(const FreeroamMapView&);
