@@ -59,12 +59,17 @@ struct Told {
 // `address`: what the proof has to be for. `at`: see WebRequest.
 Task<Told> Ask(Session session, std::string address, std::string at) {
     const std::string question = RandomId();
-    WebRequest request = Parse::Command{.path = "functions/ProveSession",
-                                        .data = Parse::Map{{"player", session.player},
-                                                           {"session", Sha256(AsBytes(session.token))},
-                                                           {"question", question},
-                                                           {"address", address}}}
-                             .Build();
+    // A server behind a proxy doesn't know where it is, and takes the word of whoever has signed in there. No proof is like it,
+    // since those have a blank.
+    const std::string word = session.hasMoved ? "" : Sha256With(session.token, "signed-in-at:" + address);
+    WebRequest request = Parse::Command{
+        .path = "functions/ProveSession",
+        .data = Parse::Map{
+            {"player", session.player},
+            {"session", Sha256(AsBytes(session.token))},
+            {"question", question},
+            {"address", address},
+            {"word", word}}}.Build();
     request.limit = kPatience;
     request.largest = kLargestAnswer;
     request.at = std::move(at);

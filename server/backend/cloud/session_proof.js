@@ -41,6 +41,10 @@ async function addressesOf({hostname, port}) {
   return led.map(one => `${inUrl(one)}:${port || 80}`);
 }
 
+const isInHouse = address => isOfNetwork(digitsOf(address)) || isOfHouse(digitsOf(address));
+// Whether the sender may be in the house, or in the network of one's own, where that address is.
+const isNear = (address, sender) => isOfHouse(plain(sender)) || (isOfNetwork(digitsOf(address)) && isOfNetwork(plain(sender)));
+
 // Whether games reach this server at that address. The game's own word isn't enough, or another server could pass our answer on
 // as its own. One in another house may even have our address there, but then its questions come from outside, or by a tunnel that
 // ends on this machine.
@@ -49,19 +53,28 @@ async function isOurs(address) {
   if (!asked) return false;
   const isAmong = all => all.some(one => spelt(one)?.host === asked.host);
   const ip = plain(localAddress), isHere = /^127\.|^::1$/.test(ip);
-  const isInNetwork = isOfNetwork(digitsOf(asked)), isInHouse = isInNetwork || isOfHouse(digitsOf(asked));
-  const isNear = isOfHouse(plain(sender)) || (isInNetwork && isOfNetwork(plain(sender)));
-  if (isInHouse && !isNear) return false;
+  if (isInHouse(asked) && !isNear(asked, sender)) return false;
   if (isAmong([ip, ...isHere ? ['localhost'] : []].map(host => `${inUrl(host)}:${localPort}`))) return true;
   const named = new URL(Parse.serverURL), isTunnel = isHere && !isProxy(remoteAddress);
-  return isInHouse ? !isTunnel && isAmong(await addressesOf(named)) : isAmong([named.host]);
+  return isInHouse(asked) ? !isTunnel && isAmong(await addressesOf(named)) : isAmong([named.host]);
+}
+
+const signed = (token, text) => createHmac('sha256', token).update(text).digest('hex');
+
+// Behind a proxy in the house, only games know where they find this server. So there the word of whoever holds the session counts,
+// that they got it at this address. Proofs contain a blank, so none can be passed off as that word. The proxy has to be one that the
+// operator has named, and say who asks: else the question may come from another house.
+function isSignedIn(address, token, word) {
+  const {socket, headers, ip: sender = ''} = failures.response().req, asked = spelt(address);
+  return asked && isInHouse(asked) && isProxy(socket.remoteAddress) && headers['x-forwarded-for'] && isNear(asked, sender) &&
+    word === signed(token, `signed-in-at:${address}`);
 }
 
 // `session`: the digest of the session's token. `address`: where the game has found us, if that is new to it; then the proof
-// holds for this address alone.
-define('ProveSession', anybody, perMinute(300), {player: Id, session: Text(64), question: Text(64), address: Words(300)}, async ({params: {player, session, question, address}}) => {
-  if (address && !await isOurs(address)) return {};
+// holds for this address alone. `word`: see above.
+define('ProveSession', anybody, perMinute(300), {player: Id, session: Text(64), question: Text(64), address: Words(300), word: Words(64)}, async ({params: {player, session, question, address, word}}) => {
   const all = await sql('SELECT "sessionToken" AS token FROM "_Session" WHERE "user" = $1 AND ("expiresAt" IS NULL OR "expiresAt" > $2)', [player, new Date()]);
   const known = all.find(({token}) => createHash('sha256').update(token).digest('hex') === session);
-  return known ? {proof: createHmac('sha256', known.token).update(`${question} ${address}`).digest('hex')} : {};
+  if (!known || (address && !isSignedIn(address, known.token, word) && !await isOurs(address))) return {};
+  return {proof: signed(known.token, `${question} ${address}`)};
 });

@@ -30,6 +30,23 @@ test('a server proves that it knows a session, without seeing it, and only for i
   assert.equal(await proofOf(anna, ''), undefined);
 });
 
+test('behind a proxy in the house, a server proves itself where the player has signed in', async () => {
+  const dora = await backend.join('Dora'), {objectId} = await backend.send('GET', 'users/me', undefined, dora);
+  const isProved = async (address, signedInAt, sender) => {
+    const word = createHmac('sha256', dora).update(`signed-in-at:${signedInAt}`).digest('hex');
+    const parameters = {player: objectId, session: createHash('sha256').update(dora).digest('hex'), question: 'x7', address, word};
+    return 'proof' in (await backend.send('POST', 'functions/ProveSession', parameters, undefined, sender && {'X-Forwarded-For': sender})).result;
+  };
+  const home = '192.168.0.5:80';
+  for (const [address, signedInAt, sender, isRight] of [
+    [home, home, '192.168.0.9', true],
+    [home, home, '203.0.113.7', false],  // another house's machine has this address, too, and passes on what it is asked
+    [home, home, undefined, false],  // perhaps a tunnel, and no proxy
+    ['192.168.0.6:80', home, '192.168.0.9', false],
+    ['203.0.113.5:80', '203.0.113.5:80', '192.168.0.9', false],
+  ]) assert.equal(await isProved(address, signedInAt, sender), isRight, `${address} for ${sender}`);
+});
+
 // The operator has named the machine's address in the house. In another house, another machine has it.
 test('whoever comes by a tunnel that ends on the machine is not taken for somebody in the house', async () => {
   const home = Object.assign(new Backend(), {folder: `${backend.folder}_home`, address: '192.168.77.7', env: {GRAVELMAW_PROXY: ''}});
