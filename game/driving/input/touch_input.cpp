@@ -279,19 +279,21 @@ void InputiPhone::EaseThrottle(const TruckRoot& car) {
 
 // Whoever rolls over takes the foot off the throttle. A key that is still held would have the wheels throw the truck on, and
 // score all the time. So while the truck lies it only counts for whoever steers as well, which can bring the truck back onto its
-// wheels, and not before it has stopped rolling. For others it counts again once the truck stands and they press it anew, or have
-// waited for a while.
+// wheels, and not before it has stopped rolling. Once the truck stands, it drives on; but tricks count again only for those who
+// steer or press the key anew, or after a while.
 void InputiPhone::LetGoAfterFall(const TruckRoot& car) {
-    constexpr double kStands = 3;  // seconds
-    constexpr float kRolls = 3;    // m/s
+    constexpr double kSteady = 3;    // seconds
+    constexpr float kStands = 0.5f;  // of its footing: half a second on its wheels
+    constexpr float kRolls = 3;      // m/s
     const float footing = car.cardynamics->footing, before = std::exchange(footing_, footing);
     if (footing < 1) unsteadyAt_ = Time::Now();
     const bool isPressed = throttle > 0 || braking > 0, isPutUpright = footing == 1 && before == 0;
+    const bool stands = footing >= kStands, isSteered = stands && steering != 0;
     if (footing == 0) hasLetGo_ = steering == 0;
-    else if (!isPressed || isPutUpright || Time::Now() - unsteadyAt_ > kStands) hasLetGo_ = false;
+    else if (!isPressed || isPutUpright || isSteered || Time::Now() - unsteadyAt_ > kSteady) hasLetGo_ = false;
     const bool rolls = footing == 0 && !car.isLastResort && Length(car.chassis->Velocity()) > kRolls;
     if (!isPressed || !(hasLetGo_ || rolls)) return;
-    throttle = braking = 0;
+    if (!stands) throttle = braking = 0;
     car.trickController->allowNewTricks = false;
 }
 

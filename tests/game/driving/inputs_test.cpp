@@ -125,52 +125,59 @@ TEST_F(Inputs, AfterAFallTheThrottleWaitsForAHand) {
     auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
     player.Initialise(truck);
     player.allowInput = true;
-    const auto drives = [&] {
-        Run(0.1);
-        EXPECT_EQ(truck.pedals.throttle > 0, truck.trickController->allowNewTricks);
-        return truck.pedals.throttle > 0;
-    };
+    const auto drives = [&] { return Run(0.1), truck.pedals.throttle > 0; };
+    const auto scores = [&] { return truck.trickController->allowNewTricks; };
     const auto fall = [&] {
         player.OnThrottleChanged(1);
-        EXPECT_TRUE(drives());
+        EXPECT_TRUE(drives() && scores());
         truck.MoveTo({0, 3, 0}, Quat::Euler({0, 0, 180}));
         truck.cardynamics->footing = 0;
-        EXPECT_FALSE(drives());
+        EXPECT_FALSE(drives() || scores());
     };
     fall();
     player.OnSteerChanged(1);
-    EXPECT_TRUE(drives()) << "that may bring it back onto its wheels";
+    EXPECT_TRUE(drives() && scores()) << "that may bring it back onto its wheels";
     truck.chassis->SetVelocity({0, 0, 8});
     Run(0.04);
     EXPECT_EQ(truck.pedals.throttle, 0) << "it would roll on";
     truck.MoveTo({0, 3, 0}, Quat::Euler({0, 0, 180}));
     truck.chassis->SetVelocity({});
     player.OnSteerChanged(0);
-    EXPECT_FALSE(drives());
+    EXPECT_FALSE(drives() || scores());
     const auto pressAnew = [&] {
         player.OnThrottleChanged(0);
         Run(0.1);
         player.OnThrottleChanged(1);
     };
     pressAnew();
-    EXPECT_FALSE(drives()) << "it still lies";
-    truck.MoveTo({0, 1, 0}, {});
-    Run(1);
-    EXPECT_FALSE(drives());
+    EXPECT_FALSE(drives() || scores()) << "it still lies";
+
+    const auto landOnWheels = [&] {
+        truck.MoveTo({0, 1, 0}, {});
+        EXPECT_FALSE(drives()) << "it may still roll on";
+        Run(1.2);
+        EXPECT_TRUE(drives()) << "it stands, so the key must not seem dead";
+        EXPECT_FALSE(scores()) << "no hand has moved";
+    };
+    landOnWheels();
     pressAnew();
-    EXPECT_TRUE(drives());
+    EXPECT_TRUE(drives() && scores());
+    truck.Respawn(false);
+    fall();
+    landOnWheels();
+    player.OnSteerChanged(1);
+    EXPECT_TRUE(drives() && scores());
+    player.OnSteerChanged(0);
 
     truck.Respawn(false);
     fall();
     truck.Respawn(false);
-    EXPECT_TRUE(drives()) << "put upright";
+    EXPECT_TRUE(drives() && scores()) << "put upright";
 
     fall();
-    truck.MoveTo({0, 1, 0}, {});
-    Run(2);
-    EXPECT_FALSE(drives());
-    Run(3);
-    EXPECT_TRUE(drives()) << "it has stood long enough";
+    landOnWheels();
+    Run(3.5);
+    EXPECT_TRUE(drives() && scores()) << "it has been steady for long enough";
 }
 
 // Each moves by less than a tenth of its range in a physics step.
