@@ -140,20 +140,20 @@ void UIButtonDrive::NameButtons(bool ofPad) {
         hud_->EnableClass(button, "pad-drives", ofPad);
 }
 
-// ---- A truck on its roof wants the respawn button
+// ---- A truck on its roof wants the respawn button, and so does whoever has missed a gate
 
 void UIButtonDrive::OnUpdate() {
     FadePads();
     TickRepairButton();
-    WarnOfRoof();
+    CallAttentionToRespawn();
     if (pointArrow_ && forwardObject_) UpdateArrow();
 }
 
-void UIButtonDrive::WarnOfRoof() {
+void UIButtonDrive::CallAttentionToRespawn() {
     if (!truck || !truck->trickController || !truck->trickController->IsEnabled()) return;
-    const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270;
-    if (std::exchange(respawnHelper_, upsideDown) == upsideDown) return;
-    hud_->EnableClass(DriveControl::Respawn, "respawn-alert", upsideDown);
+    const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270, helps = upsideDown || respawnHelps_;
+    if (std::exchange(respawnHelper_, helps) == helps) return;
+    hud_->EnableClass(DriveControl::Respawn, "respawn-alert", helps);
 }
 
 // ---- The arrow

@@ -32,6 +32,7 @@ public:
     // shows only these controls, and of the pads and joysticks only those that the input modes need
     void ShowOnly(DriveControl);
     void ShowRearSteer(bool show) { hud_->SetVisible(DriveControl::RearSteer, show); }
+    void CallForRespawn(bool calls) { respawnHelps_ = calls; }  // the button calls for attention, as on the roof
     void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     // Called when the player takes a screenshot. Replaces the last handler
     void SetScreenshot(std::function<void()> handler);
@@ -60,7 +61,7 @@ private:
     void ToggleRearSteer();
     void FadePads();
     void NameButtons(bool ofPad);
-    void WarnOfRoof();
+    void CallAttentionToRespawn();
     void ShowArrow(bool);
     void UpdateArrow();
 
@@ -83,7 +84,7 @@ private:
     double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked towards the place; when the arrow appeared
     bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
     bool padsShownFaded_ = true, padDrives_ = false;
-    bool respawnHelper_ = false;  // the respawn button calls for attention
+    bool respawnHelps_ = false, respawnHelper_ = false;  // a mode wants the respawn button to call for attention; it does
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;
     double nextRepairGate_ = 0;
 };

@@ -11,6 +11,7 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/racingline/checkpoints.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/ui/pad_hints.h"
 
 using namespace engine;
 
@@ -23,7 +24,8 @@ GateGuide::GateGuide(RacingLine& line, UIDrag& display) : line_(&line), display_
 }
 
 GateGuide::~GateGuide() {
-    if (UIButtonDrive* const controls = UIButtonDrive::Instance()) controls->DeinitialiseArrow();
+    if (UIButtonDrive* const controls = UIButtonDrive::Instance())
+        controls->DeinitialiseArrow(), controls->CallForRespawn(false);
 }
 
 void GateGuide::AlwaysShowArrow() { UIButtonDrive::Instance()->SetArrowAlwaysOn(); }
@@ -33,7 +35,8 @@ void GateGuide::PointToNextGate() {
         UIButtonDrive::Instance()->ArrowPosition(line_->nodes[std::size_t(line_->currentCheckpoint)].position);
 }
 
-// Told at once, and again behind the finish, where players would think that the race is over.
+// Told at once, and again behind the finish, where players would think that the race is over. Turning round costs them 8 to 20
+// seconds, and a respawn before the gate two or three.
 void GateGuide::WatchForMissedGate(const TruckRoot& truck) {
     RacingLine& line = *line_;
     const int next = line.currentCheckpoint;
@@ -41,8 +44,10 @@ void GateGuide::WatchForMissedGate(const TruckRoot& truck) {
     const auto* const body = truck.chassis->Get<Collider>(Where::Below);
     if (next < 0 || finish == line.nodes.end() || !body) return;
     const bool missed = HasMissedGate(line, next, *body), wasMissed = std::exchange(missed_, missed);
+    if (missed != wasMissed) UIButtonDrive::Instance()->CallForRespawn(missed);
     if ((missed && !wasMissed) || (finish - line.nodes.begin() != next && IsInGate(*finish, *body)))
-        display_->Advise({"drag_gate_missed", "YOU MISSED A GATE! FOLLOW THE ARROW"}, 3);
+        display_->Advise(
+            LanguageKey("drag_gate_missed", "YOU MISSED A GATE! GO BACK, OR PRESS {0}").With(UsesPad() ? "X" : "R"), 3);
 }
 
 }  // namespace game
