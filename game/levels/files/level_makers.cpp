@@ -19,7 +19,12 @@ using namespace LevelInfos;
 namespace {
 
 // Preference: the player has got copies of this maker's levels
-std::string CopiedKeyOf(const std::string& maker) { return "LEVELS_COPIED " + Ownership::Player() + " " + maker; }
+std::string CopiedKeyOf(const std::string& player, const std::string& maker) {
+    return "LEVELS_COPIED " + player + " " + maker;
+}
+void NoteCopied(const std::string& maker) {
+    Preferences::Set(CopiedKeyOf(Ownership::Player(), maker), std::string_view("1"));
+}
 
 bool IsOf(const std::string& maker, const PublishedLevel& level) {
     return std::ranges::count(TextsOf(level, kMakersField), maker) > 0;
@@ -74,7 +79,12 @@ void TakeOverLevelsOf(const std::string& maker) {
         } catch (const std::exception& error) {
             Log::Warning(fmt::format("[LEVELEDITOR] {} can't be copied: {}", level->Name(), error.what()));
         }
-    Preferences::Set(CopiedKeyOf(maker), std::string_view("1"));
+    NoteCopied(maker);
+    // Whoever says that this was them has also answered what they were asked then.
+    for (const std::string& other : Ownership::OthersHere()) {
+        if (Preferences::Has(CopiedKeyOf(maker, other))) NoteCopied(other);
+        if (Ownership::IsStranger(maker, other)) Ownership::NoteStranger(Ownership::Player(), other);
+    }
 }
 
 LevelPtr TakenOver(const PublishedLevel& original) {
@@ -97,7 +107,7 @@ std::string Namesake() {
     for (const LevelPtr& level : All())
         for (const std::string& maker : TextsOf(*level, kMakersField))
             if (!IsTheirs(*level) && Ownership::HaveOneName(maker, Ownership::Player()) &&
-                !Preferences::Has(CopiedKeyOf(maker)))
+                !Preferences::Has(CopiedKeyOf(Ownership::Player(), maker)))
                 return maker;
     return "";
 }

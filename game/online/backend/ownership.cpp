@@ -150,10 +150,13 @@ static std::string StrangerKeyOf(const std::string& player, const std::string& o
 void NoteStranger(const std::string& player, const std::string& other) {
     Preferences::Set(StrangerKeyOf(player, other), std::string_view("1"));
 }
+bool IsStranger(const std::string& player, const std::string& other) {
+    return Preferences::Has(StrangerKeyOf(player, other));
+}
 bool HaveOneName(const std::string& player, const std::string& other) {
     const std::string name = Preferences::Text(NameKeyOf(player));
     return !name.empty() && player != other && InCapitals(name) == InCapitals(Preferences::Text(NameKeyOf(other))) &&
-           !Preferences::Has(StrangerKeyOf(player, other));
+           !IsStranger(player, other);
 }
 
 bool IsEarlierAccount(const std::string& other) {

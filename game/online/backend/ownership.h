@@ -24,6 +24,7 @@ std::string NameOf(
 // Accounts of one name are at different servers, and so most likely the same player's, unless that player has said otherwise.
 bool HaveOneName(const std::string& player, const std::string& other);
 void NoteStranger(const std::string& player, const std::string& other);  // the player says that the other is somebody else
+bool IsStranger(const std::string& player, const std::string& other);    // whether one of them has said so
 // Whether that was the player's account before their server was set up anew.
 bool IsEarlierAccount(const std::string& other);
 std::vector<std::string> OthersHere();  // all other accounts that have been signed in on this machine

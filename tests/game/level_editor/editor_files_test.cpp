@@ -340,7 +340,7 @@ TEST_F(EditorFilesTest, WhoeverRegistersFindsTheLastEveningsUnsavedChangesInThei
 
 // Accounts of one name at two servers may be one player's, or not.
 TEST_F(EditorFilesTest, ANamesakeIsAskedOnceWhoseTheLevelsAre) {
-    for (const char* id : {"maxi", "maxi_there", "maxi_elsewhere"})
+    for (const char* id : {"maxi", "maxi_there", "maxi_elsewhere", "maxi_anew"})
         Preferences::Set("PLAYER_NAME " + std::string(id), std::string_view("Maxi"));
     Ownership::SetPlayer("maxi");
     Open(Template("Empty Field"));
@@ -359,6 +359,9 @@ TEST_F(EditorFilesTest, ANamesakeIsAskedOnceWhoseTheLevelsAre) {
     };
     EXPECT_EQ(levelsAfter("maxi_elsewhere", "Somebody else"), 0);
     EXPECT_EQ(levelsAfter("maxi_there", "That was me"), 1);
+    Ownership::SetPlayer("maxi_anew");
+    LocalLevels::TakeOverLevelsOf("maxi_there");  // who has said that the others were Maxi, too
+    EXPECT_EQ(LocalLevels::Namesake(), "");
 }
 
 TEST_F(EditorFilesTest, ALevelOfAnOlderGameStaysEverybodys) {
