@@ -204,7 +204,9 @@ void InputiPhone::ManualFixedUpdate(TruckRoot& car) {
     cooldown = std::max(cooldown - Time::Delta(), 0.f);
     felt_.Step(car);
     if (PlayerActions::respawn.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Respawn)) OnRespawn();
-    if (PlayerActions::changeCamera.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Camera))
+    // While the controls are hidden, the player looks at something else: the editor of a world, the map, or a drone's view.
+    const bool looksAtTruck = !UIButtonDrive::Instance() || UIButtonDrive::Visible();
+    if (PlayerActions::changeCamera.IsDown() && looksAtTruck && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Camera))
         car.cameras->NextCamera(true, false);
 }
 

@@ -111,6 +111,16 @@ TEST_F(RepairOfferTest, AYesGivesASoundTruckInTheSamePlaceAndView) {
     EXPECT_EQ(Generator::Cameras::CurrentCamera()->displayName, view);
 }
 
+TEST_F(RepairOfferTest, TheCameraKeyDoesNothingWhileTheEditorOrADroneIsLookedThrough) {
+    const CameraBase* const first = Generator::Cameras::CurrentCamera();
+    Press(Key::C);
+    const CameraBase* const next = Generator::Cameras::CurrentCamera();
+    EXPECT_NE(next, first);
+    controls_.SetVisibility(false);
+    Press(Key::C);
+    EXPECT_EQ(Generator::Cameras::CurrentCamera(), next);
+}
+
 TEST_F(RepairOfferTest, HoweverItEndsTheGameGoesOn) {
     Break();
     Tap();
