@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <ranges>
 
 #include "engine/core/lifecycle.h"
 #include "engine/types/type.h"
@@ -200,7 +201,7 @@ Task<> LevelGroupBrowserMenu::FetchPage() {
     const auto page = co_await query_->Q(cursor_, kPageSize);
     failed_ = !page.Success();
     if (failed_) co_return SayEmpty(true);
-    for (const auto& league : page.Value().data) CreateCard(league);
+    for (const auto& league : page.Value().data | std::views::take(kPageSize)) CreateCard(league);
     cursor_ = page.Value().next;
     if (std::exchange(isGuess_, false) && cards_.empty() && query_->searchFilter.empty()) {
         tab_ = kRising;
@@ -215,7 +216,7 @@ Task<> LevelGroupBrowserMenu::FetchNews() {
     if (!page.Success()) co_return;
     auto& list = Part<doc::ScrollView>("league-list");
     int place = int(list.Children().size() - cards_.size());
-    for (const auto& league : page.Value().data) {
+    for (const auto& league : page.Value().data | std::views::take(kPageSize)) {
         if (std::ranges::count(cards_, league->Id(), &LevelGroupCardView::Id)) continue;
         CreateCard(league, true);
         list.Insert(place++, list.Children().back());

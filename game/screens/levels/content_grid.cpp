@@ -1,6 +1,7 @@
 #include "game/screens/levels/content_grid.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "engine/core/time.h"
 #include "game/framework/localization/language.h"
@@ -13,7 +14,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kPageSize = 20;
+constexpr int kPageSize = 20;       // whatever a server sends
 constexpr float kNear = 500;        // panel units beyond the view: two rows
 constexpr double kBetweenNews = 8;  // seconds
 
@@ -113,7 +114,7 @@ Task<> ContentGrid::ReadNews(ContentGrid* self) {
     self->nextNews_ = Time::Real() + kBetweenNews;
     if (!page.Success()) co_return;
     int place = int(self->view_->Children().size() - self->cards_.size());
-    for (const Content& content : page.Value().data) {
+    for (const Content& content : page.Value().data | std::views::take(kPageSize)) {
         if (self->IsShown(content)) continue;
         self->AddCard(content, true);
         self->view_->Insert(place++, self->view_->Children().back());
@@ -126,7 +127,8 @@ void ContentGrid::AddPage(const Response<PagedResult<Content>>& page) {
         failure_ = WhyNotListed(page);
         return SetState(State::Failed);
     }
-    for (const Content& content : page.Value().data)  // new content may have pushed some of the last page onto this one
+    // new content may have pushed some of the last page onto this one
+    for (const Content& content : page.Value().data | std::views::take(kPageSize))
         if (!IsShown(content)) AddCard(content);
     next_ = page.Value().next;
     SetState(!cards_.empty() ? State::Listed : next_.IsEnd() ? State::Empty : State::Loading);

@@ -18,6 +18,16 @@ using Language::GetTranslation;
 
 static constexpr const char* kOlderRevisions = "older-revisions";
 
+// Whether the player sees it, or will once they have scrolled a little. Not before the first layout, when places are no numbers.
+static bool IsNearlySeen(const doc::Element& element) {
+    constexpr float kNear = 500;  // panel units
+    const doc::Element* panel = &element;
+    while (panel->Parent()) panel = panel->Parent();
+    const Rect seen = panel->World(), place = element.World();
+    return place.y < seen.y + seen.height + kNear && place.y + place.height > seen.y - kNear &&
+           place.x < seen.x + seen.width + kNear && place.x + place.width > seen.x - kNear;
+}
+
 void ShownPicture::Show(doc::Image& image, std::shared_ptr<IPreviewImageSource> source) {
     Clear();
     image_ = std::static_pointer_cast<doc::Image>(image.shared_from_this());
@@ -44,6 +54,7 @@ void ShownPicture::Clear() {
 }
 
 Task<> ShownPicture::Load(ShownPicture* self, std::shared_ptr<IPreviewImageSource> source) {
+    while (!IsNearlySeen(*self->image_)) co_await NextFrame();
     self->texture_ = (co_await source->GetImageAsync({})).Value();
     self->image_->Class("blank", !self->texture_.Resource());
     self->Put();

@@ -8,7 +8,8 @@ namespace game {
 
 inline constexpr int kMostStars = 5, kRevisionsShown = 25;  // at first
 
-// Shows a picture in an image, and holds its texture. If there is no picture, the image gets the class "blank".
+// Shows a picture in an image, and holds its texture. If there is no picture, the image gets the class "blank". It is loaded once
+// the player has come near, since lists can be long.
 class ShownPicture {
 public:
     void Show(doc::Image&, std::shared_ptr<IPreviewImageSource>);
