@@ -17,6 +17,7 @@
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/levels/store_calls.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/levels/level_views.h"
@@ -33,7 +34,7 @@ constexpr int kMostOnBadge = 9, kNewForDays = 7, kTickMs = 30'000, kPostedMs = 2
 // the most letters that a post may have, and from when on it is nearly full
 constexpr std::size_t kLongest = 500, kNearlyFull = 450;
 
-std::map<std::string, std::string> unsent;  // drafts of the owner's posts, by league
+std::map<std::pair<std::string, std::string>, std::string> unsent;  // drafts of posts, by player and league
 
 }  // namespace
 
@@ -44,7 +45,7 @@ LeagueNews::LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId)
     };
     root_->Find<doc::Button>("announce-send")->clicked.Add(post).Forget();
     doc::TextField& text = *root_->Find<doc::TextField>("announce-text");
-    text.SetQuietly(unsent[leagueId_]);
+    text.SetQuietly(unsent[{Ownership::Player(), leagueId_}]);
     text.On<doc::Changed<std::string>>([this](doc::Changed<std::string>&) { Typed(); });
     text.On<doc::KeyDown>([post](doc::KeyDown& press) {
         const bool sends = Has(press.keys, Modifiers::Ctrl) || Has(press.keys, Modifiers::Meta);
@@ -220,7 +221,7 @@ Task<> LeagueNews::Load(LeagueNews* self, int season) {
 
 void LeagueNews::Typed() const {
     const std::string& text = root_->Find<doc::TextField>("announce-text")->Value();
-    unsent[leagueId_] = text;
+    unsent[{Ownership::Player(), leagueId_}] = text;
     const std::size_t letters =
         text.size() - std::size_t(std::ranges::count_if(text, [](char c) { return (c & 0xC0) == 0x80; }));
     WriteText(*root_, "announce-letters", fmt::format("{} / {}", letters, kLongest));

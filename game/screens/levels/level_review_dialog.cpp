@@ -7,6 +7,7 @@
 #include "game/framework/core/online_chat.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/levels/user_level_rating.h"
 #include "game/screens/levels/level_views.h"
 
@@ -14,11 +15,8 @@ using namespace engine;
 
 namespace game {
 
-struct Unsent {
-    int rating;
-    std::string text;
-};
-static std::map<std::string, Unsent> unsent;  // what the player wrote before leaving, by level
+// What players wrote before leaving, by player and level
+static std::map<std::pair<std::string, std::string>, LevelReviewDialog::Review> unsent;
 
 static Task<Response<UserLevelRating::Held>> FetchOwnReview(std::string levelId) {
     const ScopedSpinner spinner({"parse_popup_userinfo", "Checking user info..."});
@@ -35,9 +33,9 @@ Task<bool> LevelReviewDialog::OpenReviewSubmission(HeldLevel level) {
     if (!own.Success()) co_return false;
     auto& dialog = Spawn<LevelReviewDialog>();
     dialog.levelID_ = level->Id();
-    if (const auto& review = own.Value()) dialog.rating_ = review->Rating(), dialog.text_ = review->Text();
-    if (const auto left = unsent.find(level->Id()); left != unsent.end())
-        dialog.rating_ = left->second.rating, dialog.text_ = left->second.text;
+    if (const auto& review = own.Value()) dialog.sent_ = {review->Rating(), review->Text()};
+    const auto left = unsent.find({Ownership::Player(), level->Id()});
+    dialog.shown_ = left == unsent.end() ? dialog.sent_ : left->second;
     co_return co_await dialog.WaitForResult<bool>();
 }
 
@@ -47,12 +45,12 @@ void LevelReviewDialog::Fill() {
         button->SetName("star-" + std::to_string(stars));
         button->Class("flat");
         AddBox(*button, "star");
-        OnClick(button->Name(), [this, stars] { ShowStars(rating_ = stars); });
+        OnClick(button->Name(), [this, stars] { ShowStars(shown_.rating = stars); });
         WireCallback<doc::PointerEnter>(button, [this, stars](doc::PointerEnter&) { ShowStars(stars); });
-        WireCallback<doc::PointerLeave>(button, [this](doc::PointerLeave&) { ShowStars(rating_); });
+        WireCallback<doc::PointerLeave>(button, [this](doc::PointerLeave&) { ShowStars(shown_.rating); });
     }
-    ShowStars(rating_);
-    Part<doc::TextField>("review").SetQuietly(text_);
+    ShowStars(shown_.rating);
+    Part<doc::TextField>("review").SetQuietly(shown_.text);
     ShowPart("review", OnlineChat::IsAllowed());
     OnClick("cancel-review", [this] { Close(); });
     OnClick("send-review", [this] { StartRoutine(Submit()); });
@@ -60,8 +58,10 @@ void LevelReviewDialog::Fill() {
 }
 
 bool LevelReviewDialog::ConfirmClose() {
-    if (isSent_) unsent.erase(levelID_);
-    else if (IsWired()) unsent[levelID_] = {rating_, Part<doc::TextField>("review").Value()};
+    if (IsWired()) shown_.text = Part<doc::TextField>("review").Value();
+    const std::pair key(Ownership::Player(), levelID_);
+    if (shown_ == sent_) unsent.erase(key);
+    else unsent[key] = shown_;
     return true;
 }
 
@@ -71,12 +71,12 @@ void LevelReviewDialog::ShowStars(int stars) {
 
 Task<> LevelReviewDialog::Submit() {
     Part("send-review").Enable(false);
-    const auto saved = co_await UserLevelRating::SaveReview(levelID_, rating_, Part<doc::TextField>("review").Value(),
-                                                            CloudFuncOptions::ErrorPopup, Life());
+    const Review review{shown_.rating, Part<doc::TextField>("review").Value()};
+    const auto saved =
+        co_await UserLevelRating::SaveReview(levelID_, review.rating, review.text, CloudFuncOptions::ErrorPopup, Life());
     if (IsGone()) co_return;
     Part("send-review").Enable(true);
-    isSent_ = saved.Success();
-    if (isSent_) SetResult(true), Close();
+    if (saved.Success()) sent_ = review, SetResult(true), Close();
 }
 
 void LevelReviewDialog::Describe(Type<LevelReviewDialog>& t) {

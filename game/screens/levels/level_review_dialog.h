@@ -7,6 +7,12 @@ namespace game {
 // A player gives a level stars and words, or changes those given before.
 class LevelReviewDialog final : public StoreDialog {
 public:
+    struct Review {
+        int rating = 0;  // stars
+        std::string text = {};
+        bool operator==(const Review&) const = default;
+    };
+
     static engine::Task<bool> OpenReviewSubmission(HeldLevel);  // true: a review was sent
 
     static void Describe(engine::Type<LevelReviewDialog>&);
@@ -18,9 +24,8 @@ private:
     void ShowStars(int);
     engine::Task<> Submit();
 
-    std::string levelID_, text_;
-    int rating_ = 0;
-    bool isSent_ = false;
+    std::string levelID_;
+    Review sent_, shown_;  // what the server has; what the player sees and changes
 };
 
 }  // namespace game

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/assets/preferences.h"
+#include "engine/ui/doc/text_field.h"
 #include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/online/levels/revision.h"
@@ -9,6 +10,7 @@
 #include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/leagues/unsent_runs.h"
 #include "game/screens/levels/leaderboards/season_labels.h"
+#include "game/screens/levels/level_review_dialog.h"
 #include "game/screens/levels/results/level_run.h"
 #include "game/screens/popups/prize_claims.h"
 #include "tests/game/online/online_test.h"
@@ -79,6 +81,37 @@ TEST_F(LevelSeasonLabels, NameAStretchOfTheCalendarOrItsDays) {
     EXPECT_EQ(SeasonLabel(july, day("2026-08-01"), RolloverCadence::Monthly, now), "Jul 2026");
     EXPECT_EQ(SeasonLabel(day("2025-12-15"), day("2026-02-01"), kNone, now), "15 Dec 2025 – 31 Jan");
     EXPECT_EQ(SeasonLabel(july, kNone, RolloverCadence::Unlimited, now), "Since 1 Jul");
+}
+
+class ReviewTest : public OnlineTest {
+protected:
+    ReviewTest() {
+        CloudStandIn::Install([](std::string, Parse::Map) static -> Task<Response<Parse::Map>> {
+            co_return Parse::Map{{"__type", "Object"}, {"className", "Rating"}, {"objectId", "r"}, {"Rating", 3}};
+        });
+    }
+    // What the player finds there when they open the review, and leave it with these words.
+    std::string Write(const char* player, const char* words) {
+        CloudStandIn::SignIn(player);
+        RunUntil([&] { return ParseAccountAPI::MatchUserID(player); });
+        const auto level = std::make_shared<PublishedLevel>();
+        level->SetId("canyon");
+        const Task<bool> writing = LevelReviewDialog::OpenReviewSubmission(level);
+        RunUntil([] { return Find::First<LevelReviewDialog>() && Find::First<LevelReviewDialog>()->IsWired(); });
+        auto& field = *Find::First<LevelReviewDialog>()->Root()->Find<doc::TextField>("review");
+        const std::string found = field.Value();
+        field.Set(words);
+        Find::First<LevelReviewDialog>()->Close();
+        RunUntil([&] { return writing.Done(); });
+        return found;
+    }
+};
+
+TEST_F(ReviewTest, WhatWasNotSentWaitsForWhoeverWroteIt) {
+    EXPECT_EQ(Write("ann", "Steep"), "");
+    EXPECT_EQ(Write("ben", ""), "");
+    EXPECT_EQ(Write("ann", ""), "Steep");
+    EXPECT_EQ(Write("ann", ""), "");
 }
 
 // The server takes a while to answer for each run.
@@ -255,6 +288,30 @@ TEST_F(SentRuns, WhatAPlayerHasWonIsNotPaidIntoTheCareerOfAnother) {
     const Task<> again = PrizeClaim::FinishOpen();
     RunUntil([&] { return sending.Done() && again.Done(); });
     EXPECT_EQ(Database::profile->cash_, cash + 1000 + LeaguePrizes::ForPlace(1, 0));
+}
+
+TEST_F(SentRuns, ARunThatIsJudgedWhileAnotherPlaysIsPaidOnceItsDriverIsBack) {
+    SignIn();
+    const int cash = Database::profile->cash_;
+    UnsentRun({.levelGroupId = "dusty", .level = run_.level, .score = 500, .gamemode = "FREESTYLE", .runId = "one"},
+              *league_->league);
+    const auto sendAll = [&](auto meanwhile) {
+        called_.clear();
+        const Task<> sending = SendUnsentRuns();
+        RunUntil([&] { return called_.contains("SubmitLevelGroupRun_v3"); });
+        meanwhile();
+        RunUntil([&] { return sending.Done(); });
+    };
+    sendAll([&] {
+        CloudStandIn::SignIn("ben");
+        RunUntil([] { return ParseAccountAPI::MatchUserID("ben"); });
+        Careers::Claim();
+        judged_.TrySet();
+    });
+    EXPECT_EQ(Database::profile->cash_, cash) << "this is Ben's";
+    SignIn();
+    sendAll([] {});
+    EXPECT_EQ(Database::profile->cash_, cash + 1000);
 }
 
 TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {
