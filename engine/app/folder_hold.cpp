@@ -20,8 +20,8 @@ std::atomic<bool> called = false;
 static_assert(std::atomic<bool>::is_always_lock_free);  // a signal handler sets it, and must not wait for a lock
 
 constexpr auto kPatience = std::chrono::seconds(8);  // more than a program takes to leave
-constexpr auto kDies =
-    std::chrono::seconds(2);  // longer than the system takes to close the files of a program that was killed
+// Longer than the system takes to close the files of a program that was killed
+constexpr auto kDies = std::chrono::seconds(2);
 
 // The file holds the process id of the program that uses the folder. It is empty while that program is ending.
 pid_t Holder(int file) {

@@ -77,8 +77,8 @@ private:
             av_packet_unref(packet.get());
             while (sent >= 0 && avcodec_receive_frame(codec.get(), frame.get()) >= 0) Keep(*frame);
             if (device.kind == "lavfi")
-                std::this_thread::sleep_for(
-                    std::chrono::milliseconds(30));  // a made-up camera would give pictures as fast as it can
+                // A made-up camera would give pictures as fast as it can
+                std::this_thread::sleep_for(std::chrono::milliseconds(30));
         }
     }
 

@@ -22,9 +22,9 @@ namespace {
 
 constexpr const char* kUses = "uses";           // the file with the key of the recipe and all that its maker read
 constexpr const char* kContents = ".contents";  // the folder beside all recipes that holds each content once
-constexpr const char* kOldMark =
-    ".contents/old";                 // says that some contents may have no name left. It stays when a program is killed
-constexpr const char* kSum = "sum";  // a file that only older folders have: the checksum stands in the first line
+// Says that some contents may have no name left. It stays when a program is killed
+constexpr const char* kOldMark = ".contents/old";
+constexpr const char* kSum = "sum";             // a file that only older folders have: the checksum stands in the first line
 constexpr std::string_view kAbsent = "absent";  // stands in place of a hash if a file didn't exist
 constexpr char kNamesMark = '*';                // begins the name in entries that stand for a list of file names
 

@@ -281,8 +281,8 @@ private:
     static std::size_t TakeBody(char* data, std::size_t, std::size_t size, void* self) {
         Exchange& exchange = *static_cast<Exchange*>(self);
         WebReply& reply = exchange.reply_;
-        const auto whole =
-            int64_t(reply.body.size() + size);  // counted after unpacking, since a few KB can become gigabytes
+        // Counted after unpacking, since a few KB can become gigabytes
+        const auto whole = int64_t(reply.body.size() + size);
         exchange.came_ += int64_t(size), comingIn += int64_t(size);
         if (whole > exchange.transfer_->request.largest || (whole > kSmall && comingIn > kLargestTogether)) {
             reply.error = "The answer is too large";

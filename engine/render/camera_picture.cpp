@@ -80,8 +80,8 @@ public:
             Prepare();
             const Viewpoint viewpoint(block_);
             PaintAll();
-            const DrawInto into(
-                camera_.Target());  // what is drawn by hand now lands in this picture, as this camera sees it
+            // What is drawn by hand now lands in this picture, as this camera sees it
+            const DrawInto into(camera_.Target());
             device::SetView(camera_.PixelPart());
             TellDrawn();
         } else {

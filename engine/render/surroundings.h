@@ -11,8 +11,8 @@ public:
     Ref<Material> sky;
     Ambient shade;
     Fog fog;
-    bool closeUps =
-        false;  // the player looks at things from near by. Shaders that know _CLOSE_UP then take more time for each pixel
+    // The player looks at things from near by. Shaders that know _CLOSE_UP then take more time for each pixel
+    bool closeUps = false;
 
     Surroundings();  // takes the present values of Lighting
     void OnEnable() override;

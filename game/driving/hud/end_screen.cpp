@@ -67,8 +67,8 @@ void UIEndScreen::Fly(Label* label, int amount) {
     if (!label) return;
     label->Set(FormatNumber(amount, "$#,##0"));
     label->Hide(false);
-    constexpr float kArrives =
-        0.2f;  // it shrinks on its way, so that nobody reads its digits as part of the sum that it flies to
+    // It shrinks on its way, so that nobody reads its digits as part of the sum that it flies to
+    constexpr float kArrives = 0.2f;
     const ui::TweenOptions flight{.seconds = 0.5f, .ease = ui::Ease::Linear};
     ui::ScaleTo(label->GetTransform(), label->GetTransform().LocalScale() * kArrives, flight);
     ui::MoveTo(label->GetTransform(), cash->GetTransform().LocalPosition(), flight, [label] { label->Hide(true); });

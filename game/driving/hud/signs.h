@@ -44,8 +44,8 @@ public:
     engine::Ref<engine::ui::sprite::Part> star1, star2, star3;
     engine::Ref<engine::ui::sprite::Placement> goals;
 
-    void
-    LeaveLights();  // call it at green: the goals stand beside the start lights, and take their place once those are gone
+    // Call it at green: the goals stand beside the start lights, and take their place once those are gone
+    void LeaveLights();
 
     static void Describe(engine::Type<UIPointToPoint>&);
 };

@@ -164,8 +164,8 @@ void AddSelectionToGroup(RuntimeEditableEntity& group) {
 void DeleteSelectionHelper::OnStart() {
     if (!onSelectionDeletableChanged.HasWired()) return;
     Selection::OnSelectionChanged.Add(this, &DeleteSelectionHelper::Evaluate);
-    lastEvaluatedDeletableState_ =
-        !SelectionOperations::CanAnySelectedObjectBeDeleted();  // the opposite, so that Evaluate reports the first state
+    // The opposite, so that Evaluate reports the first state
+    lastEvaluatedDeletableState_ = !SelectionOperations::CanAnySelectedObjectBeDeleted();
     Evaluate();
 }
 

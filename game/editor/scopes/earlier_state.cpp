@@ -39,8 +39,8 @@ WorldTrees Restored(const WorldRecord& now, const WorldRecord& then, int64_t lat
     for (const auto& [id, tree] : now.Trees())
         if (tree.objects) add(tree, true);
     for (const auto& [id, tree] : then.Trees()) {
-        const bool isAsInScene =
-            !tree.edit && !now.Find(id) && !now.TreeOf(id);  // it came with that, and nobody has touched it
+        // It came with that, and nobody has touched it
+        const bool isAsInScene = !tree.edit && !now.Find(id) && !now.TreeOf(id);
         if (tree.objects && !isAsInScene) add(tree, false);
     }
     return all;

@@ -105,8 +105,9 @@ static void TakeFocusBeneath(const doc::Document& own) {
 void UXMLDialog::TakeKeys() {
     ui::IgnoreHeldStick();
     const auto root = Root();
+    // Taken here, since others look at keys later, when this dialog may have closed
     const doc::Listener listener = root->On<doc::Submit>(
-        [](doc::Submit&) {  // taken here, since others look at keys later, when this dialog may have closed
+        [](doc::Submit&) {
             for (const Key key : {Key::Enter, Key::NumpadEnter, Key::PadA}) Input::Consume(key);
         },
         doc::Phase::Down);

@@ -25,8 +25,8 @@ struct LocalLevelInfo {
     std::vector<std::string> past = {};
     std::string sent = {};      // the last state that the maker's account has got
     std::string sentName = {};  // and its name. Older versions of the game noted none
-    std::string changedApart =
-        {};                    // the last state of which the player knows that another machine has changed the level, too
+    // The last state of which the player knows that another machine has changed the level, too
+    std::string changedApart = {};
     bool isPublished = false;  // whether others see it, as far as the game knows
     bool isDeleted = false;    // the level's file is gone. This stays, so that the account doesn't bring the level back
 

@@ -141,8 +141,8 @@ void EditorToolbar::ShowTitle() {
         title_->Set(Language::GetTranslation(shownTitle_));
         title_->After(1, [this] { titleWidth_ = title_->Measured().x; });  // when it has its style
     }
-    constexpr float kBeside =
-        100;  // units for "NOT SAVED", even while that isn't shown, so that the letters keep their size
+    // Units for "NOT SAVED", even while that isn't shown, so that the letters keep their size
+    constexpr float kBeside = 100;
     title_->Class("long", titleWidth_ > title_->Parent()->ContentRect().width - kBeside);
 }
 

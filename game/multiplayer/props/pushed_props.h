@@ -30,8 +30,8 @@ public:
 
     static void Begin();  // on every peer, once the level stands and before anything in it has moved, or on coming back
     static void End();
-    static void Restore(
-        int tick);  // on every peer: puts everything back to its first place, and ignores reports from before that tick
+    // On every peer: puts everything back to its first place, and ignores reports from before that tick
+    static void Restore(int tick);
 
     // The player who moved this: the truck's driver, or whoever touched the thing last. Nobody: it fell by itself.
     static engine::PlayerRef MovedBy(const engine::Body&);

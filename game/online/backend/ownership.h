@@ -18,9 +18,8 @@ std::string Player();
 bool IsSignedIn();      // whether the player is signed in at this server, so that their data may be sent to their account
 bool HasLostSession();  // the player's account is at this server, but nothing can be sent to it until they log in again
 bool IsTheirs(std::string_view owner);  // whether the present player may change and delete it. Others take a copy first
-std::string NameOf(
-    std::string_view
-        owner);  // to show whose it is: "Anna", "This machine"; where two servers know an Anna, "Anna at SERVER"
+// To show whose it is: "Anna", "This machine"; where two servers know an Anna, "Anna at SERVER"
+std::string NameOf(std::string_view owner);
 // Accounts of one name are at different servers, and so most likely the same player's, unless that player has said otherwise.
 bool HaveOneName(const std::string& player, const std::string& other);
 void NoteStranger(const std::string& player, const std::string& other);  // the player says that the other is somebody else
@@ -41,8 +40,8 @@ void SetPlayer(std::string_view player);
 // Who plays when the present player signs out: the previous player who hasn't signed out, or kMachine.
 std::string Next();
 void NoteSignOut(std::string_view player);
-bool HasLeft(
-    std::string_view player);  // they have signed out, or were asked whose the career is and closed the game instead
+// They have signed out, or were asked whose the career is and closed the game instead
+bool HasLeft(std::string_view player);
 
 // true: the player was signed in to a version that didn't store owners, so everything here belongs to them
 bool IsFromOlderGame();

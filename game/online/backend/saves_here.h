@@ -14,8 +14,8 @@ namespace game::SavesHere {
 // reads the facts about the career in an archive; they are empty if it can't be read
 inline std::function<engine::Task<SavedCareer>(engine::Bytes archive)> careerIn;
 
-inline constexpr const char* kReplaced =
-    "AUTO_SAVE_REPLACED";  // the names of saved games begin so if another one would have replaced them
+// The names of saved games begin so if another one would have replaced them
+inline constexpr const char* kReplaced = "AUTO_SAVE_REPLACED";
 
 std::string NameFor(const std::string& filename, const std::string& owner);
 

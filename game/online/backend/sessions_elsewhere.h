@@ -10,8 +10,8 @@ namespace game::SessionsElsewhere {
 std::string NameOf(const std::string& address, const std::string& id);
 std::string Here();
 
-void PutAside(
-    const std::string& server);  // the session that is stored; whoever is signed in stays so until they are forgotten
-bool TakeUp();                   // false: none waits for this server, or somebody is signed in
+// The session that is stored; whoever is signed in stays so until they are forgotten
+void PutAside(const std::string& server);
+bool TakeUp();  // false: none waits for this server, or somebody is signed in
 
 }  // namespace game::SessionsElsewhere

@@ -28,8 +28,8 @@ struct StatRow {
 };
 std::vector<StatRow> BuildStats(const UpgradeAsset& tier, std::span<const UpgradeAsset* const> ofItsKind);
 
-std::string TopSpeedText(
-    const TruckRoot&);          // the speed at the rev limiter in the highest gear; empty: the truck has no gears
+// The speed at the rev limiter in the highest gear; empty: the truck has no gears
+std::string TopSpeedText(const TruckRoot&);
 float Condition(float damage);  // returns percent
 
 }  // namespace game

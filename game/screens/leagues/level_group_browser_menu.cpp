@@ -182,8 +182,8 @@ void LevelGroupBrowserMenu::BeginList() {
     query_ = Tabs(browseMode_)[std::size_t(tab_)].query();
     query_->searchFilter = Trim(LastShown()[browseMode_].search);
     query_->forEdit = browseMode_ == BrowseMode::EDITOR;
-    query_->excludeInProgress =
-        browseMode_ == BrowseMode::COMMUNITYPLAY && tab_ < kActive;  // leagues in progress have a tab to themselves
+    // Leagues in progress have a tab to themselves
+    query_->excludeInProgress = browseMode_ == BrowseMode::COMMUNITYPLAY && tab_ < kActive;
     cursor_ = PageToken::Start();
     failed_ = false;
     Write("note", {"LOADING..."});

@@ -35,8 +35,8 @@ doc::Element& AddBox(doc::Element& parent, std::string_view classes);
 void AddStars(doc::Element& parent, float rating);
 
 std::string DateText(engine::DateTime utc);
-std::string LocalLevelText(
-    const PublishedLevel&);                     // when it was saved on this machine, and by whom if that is another player
+// When it was saved on this machine, and by whom if that is another player
+std::string LocalLevelText(const PublishedLevel&);
 std::string AuthorText(const PublishedLevel&);  // a text like "by Anna"
 std::string PlaysText(const PublishedLevel&);
 std::string ModesText(const PublishedLevel&);

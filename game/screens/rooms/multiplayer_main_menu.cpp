@@ -106,8 +106,8 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
         if (CanMeetOthers()) ShowPage("host");
     });
     wire("joinLobbyButton", [this] {
-        const bool listsWorlds =
-            ParseUtil::IsInitialized() && !ServerIsSilent();  // the backend does, without a match server
+        // The backend does, without a match server
+        const bool listsWorlds = ParseUtil::IsInitialized() && !ServerIsSilent();
         if (listsWorlds || CanMeetOthers()) ShowPage("join");
     });
     wire("freeroamWorldsButton", &FreeroamWorldsMenu::Open);

@@ -67,8 +67,8 @@ private:
     IScriptObjectHost& objects_;
     std::string classlessFields_;
     ScriptLog log_;
-    std::shared_ptr<const Entries> entries_ =
-        std::make_shared<Entries>();  // replaced, never changed: a script may register others while they are walked through
+    // Replaced, never changed: a script may register others while they are walked through
+    std::shared_ptr<const Entries> entries_ = std::make_shared<Entries>();
 };
 
 }  // namespace game

@@ -42,8 +42,8 @@ void LockedWheelFailure::OnWheelSample(const Wheel& wheel) {
 
 void LockedWheelFailure::AccumulateLoad(int corner, float amount) {
     if (corner < 2 && latch_.StageOf(1 - corner) >= 1)
-        amount *=
-            0.6f;  // once one front wheel is locked, the other one locks later, so that the truck can mostly still steer
+        // Once one front wheel is locked, the other one locks later, so that the truck can mostly still steer
+        amount *= 0.6f;
     Hub& hub = hubs_[corner];
     hub.load += std::min(amount * Fragility(corner), Tuned(8.f, 10.f));
     const int next = latch_.StageOf(corner) + 1;

@@ -108,8 +108,8 @@ void Chain(Transform& bone, Transform& next, float segment) {
 
 Piece BuildBonedPiece(MeshData shape, const Arc& arc, const Transform& tyre, Material* rubber) {
     SceneObject& root = SceneObject::Create("TornTirePiece" + std::to_string(arc.index));
-    root.SetLayer(
-        std::max(BreakawayPart::DebrisLayer(), 0));  // not ground: a wheel would climb rubber that it carries along
+    // Not ground: a wheel would climb rubber that it carries along
+    root.SetLayer(std::max(BreakawayPart::DebrisLayer(), 0));
     Transform& place = root.GetTransform();
     place.SetPose(tyre.Position(), tyre.Rotation());
     place.SetLocalScale(tyre.WorldScale());

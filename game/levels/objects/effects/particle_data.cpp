@@ -54,8 +54,8 @@ void ParticleSystemData::SetEmission(float factor) {
     const float intensity = std::clamp(this->intensity, 0.f, 3.f) * factor;  // the level's file may hold any number
     for (const Authored& base : lodSystems_) {
         ParticleSettings& s = base.system->Settings();
-        const float alive =
-            std::max(base.rate.high * s.life.high, 1.f);  // a higher rate than the limit can hold would come in bursts
+        // A higher rate than the limit can hold would come in bursts
+        const float alive = std::max(base.rate.high * s.life.high, 1.f);
         s.rate = base.rate * std::min(intensity * base.footprintRate, float(s.most) / alive);
         s.ratePerMetre = base.ratePerMetre * intensity;
     }

@@ -213,8 +213,8 @@ SceneObject* World::Spawn(SceneObject* original, Vec3 position, Quat rotation) {
         spawned.original = {StableHash(*key)};
         spawned.isFromLevel = false;
     }
-    SceneObject* const copy =
-        local_->Spawn(original, position, rotation);  // `local_` limits the number of things as the host does
+    // `local_` limits the number of things as the host does
+    SceneObject* const copy = local_->Spawn(original, position, rotation);
     const auto free = std::ranges::find_if(copies_, [](const Copy& one) { return !one.object; });
     if (!copy || free == copies_.end()) return copy;
     spawned.seq = netSpawnSeq_ = netSpawnSeq_ + 1;

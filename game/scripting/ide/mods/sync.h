@@ -33,8 +33,8 @@ public:
 
     std::optional<std::string> BoundPath(const std::string& id) const;  // path of an entry that has files
 
-    std::optional<std::string> BindEntry(
-        const std::string& id);                             // writes its files. Gives its path, if there is such an entry
+    // Writes its files. Gives its path, if there is such an entry
+    std::optional<std::string> BindEntry(const std::string& id);
     void BindMissing(const std::vector<std::string>& ids);  // writes the files of entries that have none, or have lost them
     void Unbind(const std::string& id);                     // removes its files
     // also works for a file in the script's folder; "": it belongs to no entry
