@@ -21,6 +21,8 @@ using LevelPtr = std::shared_ptr<PublishedLevel>;
 namespace LocalLevels {
 
 std::vector<LevelPtr> All();  // the one saved last comes first
+// For lists to choose from: without those from before the player's server was set up anew, if they have copies that know all of them
+std::vector<LevelPtr> Listed();
 std::vector<LevelPtr> Templates();
 // What a new level was begun as. If that is gone, an empty record with its id and name takes its place
 LevelPtr TemplateOf(const std::string& id, const std::string& name);

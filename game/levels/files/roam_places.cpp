@@ -10,7 +10,8 @@ std::vector<RoamPlace> RoamPlace::All() {
     std::vector<RoamPlace> all;
     for (const LevelAsset& level : Database::Levels()) all.push_back({level.levelName, std::to_string(level.oid), "LEGACY"});
     for (const auto& level : LocalLevels::Templates()) all.push_back({level->Title(), level->Title(), level->Title()});
-    for (const auto& level : LocalLevels::All()) all.push_back({level->Title(), level->Title(), LocalLevels::IdOf(*level)});
+    for (const auto& level : LocalLevels::Listed())
+        all.push_back({level->Title(), level->Title(), LocalLevels::IdOf(*level)});
     return all;
 }
 

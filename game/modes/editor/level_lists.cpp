@@ -156,7 +156,7 @@ void ChooseWhatToEdit() {
 
 void ChooseLevelToEdit() {
     if (const std::string namesake = LocalLevels::Namesake(); !namesake.empty()) return AskWhoseLevels(namesake);
-    const auto all = LocalLevels::All();
+    const auto all = LocalLevels::Listed();
     Items unsaved;
     AddUnsaved(unsaved, &GoOnWith);
     if (all.empty() && unsaved.empty() && !HasBackend()) return ChooseTemplate();
@@ -173,7 +173,7 @@ void ChooseLevelToEdit() {
 void ChooseLevelToPlay() {
     if (HasBackend()) return BrowseLevelsToPlay();
     Items items;
-    Add(items, LocalLevels::All(), &ChooseMode);
+    Add(items, LocalLevels::Listed(), &ChooseMode);
     const LanguageKey message =
         items.empty() ? LanguageKey("lvl_none_yet", "Levels that you build in the level editor will be listed here.")
                       : LanguageKey("lvl_choose_to_play", "Which level do you want to play?");

@@ -60,7 +60,7 @@ const LevelTabGroup& PlayTabs() {
         {"Challenges", {"lvl_tab_challenges", "Challenges"}, &Make<FeaturedChallengesLevelQuery, false>},
         {"Random", {"lvl_tab_random", "Random"}, &AtRandom},
         {"Favorites", {"lvl_tab_favorites", "Favorites"}, &Make<FavoritesLevelQuery, false>, SignedIn},
-        {"Local", {"lvl_tab_local", "This Computer"}, &Local<&LocalLevels::All>, Everybody, Filter::None},
+        {"Local", {"lvl_tab_local", "This Computer"}, &Local<&LocalLevels::Listed>, Everybody, Filter::None},
         {"CustomModes", {"lvl_tab_custom_modes", "Custom Modes"}, &Make<CustomModeLevelsQuery, false>},
     };
     static const LevelTabGroup group{tabs, "DefaultPlayQuery_v2", 2};

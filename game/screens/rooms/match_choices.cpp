@@ -69,7 +69,7 @@ std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Ele
     const auto* found = std::any_cast<Found>(&field.data);
     if (found && found->mode != mode.key) found = nullptr;
     if (found) places.push_back(*found);
-    for (const LevelPtr& level : LocalLevels::All())
+    for (const LevelPtr& level : LocalLevels::Listed())
         if (const std::string id = IdForAll(*level);
             std::ranges::count(LocalLevels::ModesOf(*level), mode.onLevels) && !(found && found->id == id))
             places.push_back({id, level->Name(), LabelFor(*level, mode), MostOn(*level, mode)});

@@ -362,6 +362,10 @@ TEST_F(EditorFilesTest, ANamesakeIsAskedOnceWhoseTheLevelsAre) {
     Ownership::SetPlayer("maxi_anew");
     LocalLevels::TakeOverLevelsOf("maxi_there");  // who has said that the others were Maxi, too
     EXPECT_EQ(LocalLevels::Namesake(), "");
+    EXPECT_EQ(LocalLevels::Listed().size(), 3u);
+    for (const char* id : {"maxi_there", "maxi_anew"})
+        Preferences::Set("PLAYER_SERVER " + std::string(id), std::string_view("there"));
+    EXPECT_EQ(LocalLevels::Listed().size(), 2u) << "that server was set up anew, and its account's Park is the same";
 }
 
 TEST_F(EditorFilesTest, ALevelOfAnOlderGameStaysEverybodys) {
