@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "engine/core/time.h"
+#include "engine/input/input.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -217,7 +218,9 @@ void ScriptedModeData::OnUpdate() {
     if (Time::Unscaled() < nextValidate_ || !AreCompiled(All())) return;
     nextValidate_ = Time::Unscaled() + ValidateIntervalSeconds;
     Validate();
-    if (!naming_ && builtSignature_ && *builtSignature_ != PanelSignature()) RebuildPanel();
+    // The press that ends a name may be on a button, which would be gone before it is let go.
+    const bool pressing = Input::Held(Key::MouseLeft) || !Input::Touches().empty();
+    if (!naming_ && !pressing && builtSignature_ && *builtSignature_ != PanelSignature()) RebuildPanel();
 }
 
 void ScriptedModeData::Validate() {
