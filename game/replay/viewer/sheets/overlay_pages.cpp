@@ -1,6 +1,7 @@
 // The page that adds graphics, and the one that styles and animates them.
 #include <fmt/format.h>
 
+#include "game/framework/ui/pad_hints.h"
 #include "game/framework/util/words.h"
 #include "game/replay/overlay/vocabulary.h"
 #include "game/replay/viewer/labels.h"
@@ -36,8 +37,11 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
 
     const auto add = [&desk, &sheet](ReplayOverlay overlay) { AddOverlay(desk, sheet, std::move(overlay)); };
     for (const char* button : {"add-text-btn", "tool-text"})
-        desk.OnClick(button,
-                     [add] { add({.kind = Kind::Text, .templateName = "title", .text = Loc("replay_text_default")}); });
+        desk.OnClick(button, [&desk, add] {
+            add({.kind = Kind::Text, .templateName = "title", .text = Loc("replay_text_default")});
+            // Players begin to write, and each letter would be a shortcut.
+            if (!UsesPad()) desk.Get("overlay-text").Focus();
+        });
     desk.OnClick("add-stat-btn", [add] { add({.kind = Kind::Stat, .templateName = "stat_badge", .stat = "Score"}); });
     desk.OnClick("add-logo-btn", [add] { add({.kind = Kind::Logo}); });
     for (const char* button : {"add-image-btn", "tool-image"})
