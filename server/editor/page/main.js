@@ -424,6 +424,7 @@ function choose(pairs, index) {
         panel.hidden = i !== index
         tab.onclick = () => choose(pairs, i)
     })
+    if (pairs[index][1] === consolePanel) consoleLines.scrollTop = consoleLines.scrollHeight  // to what came while it was hidden
 }
 
 async function start() {

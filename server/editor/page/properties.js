@@ -82,7 +82,8 @@ export function propertiesPanel() {
             object: () => el('span.pick', choices(found.objects, each.value, save), pickButton(path, each.field)),
             objectList: () => el('span.pick', el('span', each.items.map(item => el('button.item', { title: 'Take it out', onclick: () => save(each.items.filter(other => other !== item).map(other => other.value)) }, item.label, icon('x')))), pickButton(path, each.field)),
         }
-        return el('label.row', { className: each.filled ? 'row' : 'row missing' }, el('span', each.label, !each.filled && el('em', 'choose one')), inputs[each.kind](), each.help && el('small', each.help))
+        // A click on a label presses its first button, which would take the first object out of a list.
+        return el(each.kind === 'objectList' ? 'div' : 'label', { className: each.filled ? 'row' : 'row missing' }, el('span', each.label, !each.filled && el('em', 'choose one')), inputs[each.kind](), each.help && el('small', each.help))
     })
 
     const pickButton = (path, field) => el('button.plain', { type: 'button', title: 'Pick it in the game', onclick: event => { event.preventDefault(); pick(path, field, event.currentTarget) } }, icon('target'))

@@ -90,7 +90,7 @@ void HostedIde::Retry() {
     if (session_) session_->Start();
 }
 
-// Passes on the game's log, in which scripts write, too.
+// Passes on what scripts say, and what goes wrong. An editor on another machine gets all of the game's log.
 void HostedIde::Forward(const engine::LogEntry& entry) {
     using Kind = engine::LogKind;
     constexpr std::string_view kOfScripts = "[Script] ";
@@ -99,7 +99,7 @@ void HostedIde::Forward(const engine::LogEntry& entry) {
     std::string message = entry.message.substr(isScript ? kOfScripts.size() : 0);
     if (entry.kind != Kind::Info && entry.kind != Kind::Warning)
         if (const std::string stack = entry.stack.Text(); !stack.empty()) message += '\n' + stack;
-    server_->Log(level, message);
+    if (isScript || entry.kind != Kind::Info) server_->Log(level, message);
     if (session_) session_->Log(level, message);
 }
 
