@@ -46,18 +46,24 @@ WorldTrees WorldRecord::PartTwins() {
             doubled.insert(isLater ? std::exchange(in->second, id) : id);
         }
     WorldTrees parted;
+    std::set<TreeId> alone;
     for (const TreeId id : doubled) {
-        const WorldTree tree = trees_.at(id);
+        const WorldTree& tree = trees_.at(id);
         std::set<TreeId> gone;
         for (const TreeId object : tree.Objects())
             if (last.at(object) != id) gone.insert(object);
         for (WorldTree& left : Without(tree, gone)) {
-            left.edit = tree.edit + 1;
-            Put(left);
+            const WorldTree* const known = Find(left.id);
+            left.edit = std::max(tree.edit, known ? known->edit : 0) + 1;
+            if (left.objects) alone.insert(left.id);
             parted.push_back(std::move(left));
         }
     }
-    for (const auto& [object, id] : last) treeOf_[object] = id;
+    // What hung on a copy may stand alone now, under the number of a tree that is gone.
+    std::erase_if(parted, [&](const WorldTree& tree) { return !tree.objects && alone.contains(tree.id); });
+    for (const WorldTree& tree : parted) Put(tree);
+    for (const auto& [id, tree] : trees_)
+        for (const TreeId object : tree.Objects()) treeOf_[object] = id;
     return parted;
 }
 

@@ -220,6 +220,22 @@ TEST(WorldRecord, WhatGoesIntoAGroupOfAnotherFileIsInOneOfThemWhateverSaveIsTheL
     EXPECT_EQ(countRamps({{"", record.ToStore("")}, {"a", record.ToStore("a")}}), 1);
 }
 
+// Each save may be the last, so a file may still have a shelf with a book, and another one the shelf in a later place.
+TEST(WorldRecord, WhatHungOnACopyStandsAloneAndCanBeMoved) {
+    auto house = Things(10, "house", {}, 2);
+    house->runtimeIdentifiers = {10, 11, 12};
+    house->entities[2].parentIndex = 1;
+    auto yard = Things(20, "yard", {50, 0, 0}, 1);
+    yard->runtimeIdentifiers = {20, 11};
+    WorldRecord record;
+    record.Read({{"", {{10, 1, house}}}, {"a", {{20, 2, yard}}}});
+    EXPECT_EQ(record.TreeOf(11), 20);
+    EXPECT_EQ(record.TreeOf(12), 12);
+    record.Commit({{.id = 10, .took = {10}}});
+    record.Commit({{.id = 12, .objects = Things(12, "book", {9, 0, 0}), .brought = {12}}});
+    EXPECT_EQ(record.Find(12)->Position(), Vec3(9, 0, 0));
+}
+
 // A ramp goes into a group, and the host who knows that is cut off. The next one doesn't, and changes the group.
 struct MoveThatOneHostHasMissed {
     WorldRecord before, moved, next;
