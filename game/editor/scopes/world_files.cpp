@@ -117,20 +117,50 @@ bool WorldRecord::IsIn(const std::string& scope, TreeId id) const {
     return tree && tree->objects && Map().FileOf(id) == scope;
 }
 
-// Objects that moved to a tree of another scope. They stay in this file until the other file has them.
-std::set<TreeId> WorldRecord::Leaving(const std::string& scope) const {
-    std::set<TreeId> leaving;
-    const auto file = files_.find(scope);
-    if (file == files_.end()) return leaving;
-    for (const auto& [stored, tree] : file->second) {
-        if (IsIn(scope, stored) && trees_.at(stored).edit == tree.edit) continue;
-        for (const TreeId object : tree.Objects()) {
-            const TreeId id = TreeOf(object);
-            if (!id || IsIn(scope, id) || leaving.contains(id)) continue;
-            const auto other = files_.find(Map().FileOf(id));
-            if (other == files_.end() || !other->second.contains(id) || other->second.at(id).edit != trees_.at(id).edit)
-                leaving.insert(id);
-        }
+// Trees of files that have changed since, or belong into another file now.
+std::vector<WorldRecord::Past> WorldRecord::Outdated() const {
+    std::vector<Past> outdated;
+    for (const auto& [scope, file] : files_)
+        for (const auto& [id, tree] : file)
+            if (tree.objects && !(IsIn(scope, id) && trees_.at(id).edit == tree.edit)) outdated.push_back({scope, &tree});
+    return outdated;
+}
+
+// The trees of other scopes that objects have moved to. Each save may be the last, so they stay in this file until the other one
+// has them: as they are here, or as they are now if the objects weren't part of them then. The same goes for objects that stand in
+// a third file, in an older state of a tree that this one changes or deletes.
+std::map<TreeId, const WorldTree*> WorldRecord::Leaving(const std::string& scope, const std::vector<Past>& outdated) const {
+    static const File kNone;
+    const auto found = files_.find(scope);
+    const File& file = found == files_.end() ? kNone : found->second;
+    const auto has = [](const WorldTree& tree, TreeId object) {
+        return tree.objects && std::ranges::count(tree.objects->runtimeIdentifiers, ObjectId(object));
+    };
+    std::map<TreeId, const WorldTree*> leaving;
+    const auto keep = [&](TreeId id, TreeId object) {
+        const auto other = files_.find(Map().FileOf(id));
+        const bool isThere =
+            other != files_.end() && other->second.contains(id) && other->second.at(id).edit == trees_.at(id).edit;
+        if (isThere) return;
+        const auto here = file.find(id);
+        const WorldTree*& kept = leaving[id];
+        if (here == file.end() || !has(here->second, object)) kept = &trees_.at(id);
+        else if (!kept) kept = &here->second;
+    };
+    const auto changesHere = [&](const Past& past) {
+        const WorldTree& now = trees_.at(past.tree->id);
+        const auto kept = leaving.find(now.id);
+        return past.scope == scope || IsIn(scope, now.id) || (kept != leaving.end() && kept->second == &now) ||
+               (!now.objects && (scope == kFrame || file.contains(now.id)));
+    };
+    // What stays here may itself change a tree of a third file.
+    for (std::vector<Past> left = outdated; !left.empty();) {
+        const auto these = std::ranges::partition(left, std::not_fn(changesHere));
+        if (these.empty()) break;
+        for (const Past& past : these)
+            for (const TreeId object : past.tree->Objects())
+                if (const TreeId id = TreeOf(object); id && !IsIn(scope, id)) keep(id, object);
+        left.erase(these.begin(), these.end());
     }
     return leaving;
 }
@@ -157,13 +187,10 @@ std::map<std::string, WorldRecord::Wanted> WorldRecord::AllWanted() const {
     for (const auto& [scope, file] : files_) wanted[scope];
     for (const auto& [id, tree] : trees_)
         if (tree.objects && !IsAsInLevel(tree)) wanted[Map().FileOf(id)].push_back(&tree);
+    const std::vector<Past> outdated = Outdated();
     for (auto& [scope, here] : wanted) {
         Wanted others, all;
-        const auto file = files_.find(scope);
-        for (const TreeId id : Leaving(scope)) {
-            const auto stored = file->second.find(id);
-            others.push_back(stored == file->second.end() ? &trees_.at(id) : &stored->second);
-        }
+        for (const auto& [id, kept] : Leaving(scope, outdated)) others.push_back(kept);
         for (const TreeId id : Deleted(scope)) others.push_back(&trees_.at(id));
         std::ranges::sort(others, {}, &WorldTree::id);
         std::ranges::merge(here, others, std::back_inserter(all), {}, &WorldTree::id, &WorldTree::id);

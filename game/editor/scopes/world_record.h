@@ -100,7 +100,12 @@ private:
     bool IsTooHeavy(const PlotArea&, const WorldRecord& before, const WorldRecord& after) const;
     bool IsIn(const std::string& scope, TreeId) const;
     bool IsElsewhere(TreeId, const std::string& scope) const;
-    std::set<TreeId> Leaving(const std::string& scope) const;
+    struct Past {
+        std::string_view scope;
+        const WorldTree* tree;
+    };
+    std::vector<Past> Outdated() const;
+    std::map<TreeId, const WorldTree*> Leaving(const std::string& scope, const std::vector<Past>& outdated) const;
     std::set<TreeId> Deleted(const std::string& scope) const;
 
     std::map<TreeId, WorldTree> trees_, level_;

@@ -71,8 +71,12 @@ inline std::string Overreach(const WorldRecord& before, const WorldRecord& after
     }
     for (const PlotArea& plot : before.Plots()) {
         if (plot.assignedUserId != user) continue;
-        const std::size_t were = OnPlots(before, user, plot.id).size(), are = OnPlots(after, user, plot.id).size();
-        if (are > std::max(were, std::size_t(plot.maxObjects)))
+        const auto countIn = [&](const WorldRecord& record) {  // what stands there as in the level takes no room
+            const auto isBuilt = [&](TreeId id) { return record.Find(record.TreeOf(id))->edit > 0; };
+            return std::ranges::count_if(OnPlots(record, user, plot.id), isBuilt);
+        };
+        const auto were = countIn(before), are = countIn(after);
+        if (are > std::max(were, std::ptrdiff_t(plot.maxObjects)))
             return fmt::format("{} has {} things on a plot with room for {}", user, are, plot.maxObjects);
     }
     return "";

@@ -154,11 +154,12 @@ private:
     // `steps`: after so many files the host's game crashes, and somebody else's goes on from what is stored.
     void Save(int steps = 1000) {
         Tell("saves {} files", steps);
+        const WorldRecord before = FromFiles();
         for (int turn = 0; turn < 6; turn++) {
             const std::set<std::string> scopes = record_.Unsaved();
             if (scopes.empty()) return;
             for (const std::string& scope : scopes) {
-                if (steps-- <= 0) return Inherit();
+                if (steps-- <= 0) return CheckFiles(before), Inherit();
                 SaveOne(scope);
             }
         }
@@ -175,6 +176,17 @@ private:
             const WorldTrees changes = record_.ToAdd(scope);
             files_[scope] = WorldRecord::Together(files_[scope], changes), record_.NoteAdded(scope, changes);
         }
+    }
+    // As somebody sees it who comes from outside. Whatever was stored before stands in some file, unless it was deleted.
+    WorldRecord FromFiles() const {
+        WorldRecord record;
+        record.Read(files_, Scopes());
+        return record;
+    }
+    void CheckFiles(const WorldRecord& before) {
+        const WorldRecord now = FromFiles();
+        for (const auto& [id, look] : LooksOf(before))
+            if (!look.isGroup && record_.TreeOf(id) && !now.TreeOf(id)) Fail("{} is in no file any more", id);
     }
     std::set<std::string> Scopes() const {
         std::set<std::string> scopes;
