@@ -5,6 +5,7 @@
 #include "engine/core/log.h"
 #include "engine/net/web.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -23,6 +24,12 @@ Task<> Keep(CacheEntry entry, Bytes content) {
     } catch (const std::exception& error) {
         Log::Warning(fmt::format("[Downloads] {} is not kept: {}", entry.key, error.what()));
     }
+}
+
+bool IsSure(const CacheEntry& entry) {
+    const std::string from = entry.From(), home = Ownership::ServerOf(Ownership::Player());
+    const bool isVisiting = !home.empty() && home != Ownership::ServerHere();
+    return from.empty() || FileCache::place.empty() || from == FileCache::place || isVisiting;
 }
 
 Task<std::string> Ensure(std::string function, std::string eventId, std::string format, Cancel cancel, bool rebake) {

@@ -42,8 +42,27 @@ Task<TextureResponse> Download(std::string id, std::string url, Cancel cancel, u
     co_return texture;
 }
 
+// Null if there is none.
+Task<Ref<Texture>> FromDisk(std::string id, Cancel cancel, unsigned mipLevel) {
+    const CacheEntry entry = PictureOf(id);
+    if (!entry.Exists()) co_return nullptr;
+    const Ref<Texture> texture = co_await Ktx2Texture::LoadAsync(entry, "generic_" + id, cancel, mipLevel);
+    if (!texture && !cancel.Requested()) entry.Delete();
+    co_return texture;
+}
+
+Task<TextureResponse> FromServer(std::string id, std::string directUrl, Cancel cancel, unsigned mipLevel) {
+    if (!directUrl.empty()) {
+        auto texture = co_await Download(id, directUrl, cancel, mipLevel);
+        if (texture.Success() || cancel.Requested()) co_return texture;
+    }
+    const std::string url = co_await Downloads::Ensure("AI_EnsureGenericGpu", id, "ktx2", cancel);
+    if (url.empty()) co_return Error("KTX2 unavailable for generic event " + id);
+    co_return co_await Download(id, url, cancel, mipLevel);
+}
+
 Ref<Texture> CachedThumb(const std::string& id) {
-    const std::optional<Bytes> bytes = ThumbOf(id).ReadBytes();
+    const std::optional<Bytes> bytes = Downloads::IsSure(ThumbOf(id)) ? ThumbOf(id).ReadBytes() : std::nullopt;
     return bytes ? DecodeThumb(*bytes, id) : nullptr;
 }
 
@@ -65,19 +84,15 @@ Task<TextureResponse> LoadKtx2(std::string id, Cancel cancel, unsigned mipLevel,
     if (cancel.Requested()) co_return Cancelled();
     if (id.empty()) co_return Error("eventId is required");
     ScenePictures::keys.insert(CacheKeys::AiKtx2(id));
-    if (const CacheEntry entry = PictureOf(id); entry.Exists()) {
-        const Ref<Texture> texture = co_await Ktx2Texture::LoadAsync(entry, "generic_" + id, cancel, mipLevel);
-        if (texture) co_return texture;
-        if (cancel.Requested()) co_return Cancelled();
-        entry.Delete();
-    }
-    if (!directUrl.empty()) {
-        auto texture = co_await Download(id, directUrl, cancel, mipLevel);
-        if (texture.Success() || cancel.Requested()) co_return texture;
-    }
-    const std::string url = co_await Downloads::Ensure("AI_EnsureGenericGpu", id, "ktx2", cancel);
-    if (url.empty()) co_return Error("KTX2 unavailable for generic event " + id);
-    co_return co_await Download(id, url, cancel, mipLevel);
+    const bool isSure = Downloads::IsSure(PictureOf(id));
+    if (isSure)
+        if (const Ref<Texture> known = co_await FromDisk(id, cancel, mipLevel)) co_return known;
+    if (cancel.Requested()) co_return Cancelled();
+    const CancelSource limit({cancel}, isSure ? 0 : Downloads::kPatience);
+    auto loaded = co_await FromServer(id, std::move(directUrl), limit.Token(), mipLevel);
+    if (loaded.Success() || isSure || cancel.Requested()) co_return loaded;
+    const Ref<Texture> doubtful = co_await FromDisk(id, cancel, mipLevel);
+    co_return doubtful ? TextureResponse(doubtful) : loaded;
 }
 
 Task<TextureResponse> LoadThumb(EventRef event, Cancel cancel, bool allowBake) {

@@ -38,11 +38,16 @@ Task<Ref<Texture>> Decode(Bytes file, std::string id) {
     co_return &texture;
 }
 
-Task<Response<Ref<Texture>>> Load(std::string id, Event event) {
-    if (auto file = co_await PictureOf(id).ReadBytesAsync()) {
-        if (const Ref<Texture> texture = co_await Decode(*std::move(file), id)) co_return texture;
-        Log::Warning("[AITextureClient] Cache read failed: " + id);
-    }
+// Null if there is none.
+Task<Ref<Texture>> FromDisk(std::string id) {
+    auto file = co_await PictureOf(id).ReadBytesAsync();
+    if (!file) co_return nullptr;
+    const Ref<Texture> texture = co_await Decode(*std::move(file), id);
+    if (!texture) Log::Warning("[AITextureClient] Cache read failed: " + id);
+    co_return texture;
+}
+
+Task<Response<Ref<Texture>>> FromServer(std::string id, Event event) {
     if (!event) {
         const auto found = co_await GetEvent(id);
         if (!found.Success()) co_return found.Typeless();
@@ -55,6 +60,16 @@ Task<Response<Ref<Texture>>> Load(std::string id, Event event) {
     if (!texture) co_return Error("Download failed: Invalid AI texture image");
     co_await Downloads::Keep(PictureOf(id), file.Value());
     co_return texture;
+}
+
+Task<Response<Ref<Texture>>> Load(std::string id, Event event) {
+    const bool isSure = Downloads::IsSure(PictureOf(id));
+    if (isSure)
+        if (const Ref<Texture> known = co_await FromDisk(id)) co_return known;
+    auto loaded = co_await FromServer(id, std::move(event));
+    if (loaded.Success() || isSure) co_return loaded;
+    const Ref<Texture> doubtful = co_await FromDisk(id);
+    co_return doubtful ? Response<Ref<Texture>>(doubtful) : loaded;
 }
 
 // Hundreds of blocks may show the same texture, so it is loaded once for all of them.

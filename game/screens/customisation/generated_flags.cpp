@@ -140,11 +140,13 @@ Task<> Reward_Flag::Fetch(Ref<Reward_Flag> self, FlagPosition position) {
     const std::string wanted = self->GetAIFlagEventId(position), url = self.Get()->*Generated(position).url;
     const Cancel life = self->Life();
     picture->loading = true;
-    Ref<Texture> texture = co_await KeptFlags::Load(wanted, life);
+    const bool isSure = KeptFlags::IsSure(wanted);
+    Ref<Texture> texture = isSure ? co_await KeptFlags::Load(wanted, life) : nullptr;
     if (!texture) {
         const auto loaded = co_await AIGenericClient::LoadKtx2(wanted, life, 0, url);
         if (loaded.Success()) texture = loaded.Value(), KeptFlags::Keep(wanted).Forget();
-        else if (self) Log::Warning("[Reward_Flag] AI flag load failed for " + wanted, self.Get());
+        else if (!isSure) texture = co_await KeptFlags::Load(wanted, life);
+        if (!texture && self) Log::Warning("[Reward_Flag] AI flag load failed for " + wanted, self.Get());
     }
     if (!self) co_return Destroy(texture.Get());
     Destroy(picture->texture.Get());

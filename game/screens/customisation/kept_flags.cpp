@@ -38,6 +38,8 @@ CacheEntry SidesEntry(const std::string& id) { return FileCache::Get(CacheTier::
 
 }  // namespace
 
+bool IsSure(const std::string& id) { return Downloads::IsSure(PictureOf(id)); }
+
 Task<Ref<Texture>> Load(std::string id, Cancel cancel) {
     const CacheEntry entry = PictureOf(id);
     if (!entry.Exists()) co_return nullptr;
@@ -62,7 +64,9 @@ Sides SidesOf(const std::string& id) {
 }
 
 Task<> Keep(std::string id) {
-    auto picture = co_await FileCache::Get(CacheTier::Temporary, CacheKeys::AiKtx2(id)).ReadBytesAsync();
+    const CacheEntry loaded = FileCache::Get(CacheTier::Temporary, CacheKeys::AiKtx2(id));
+    if (!Downloads::IsSure(loaded)) co_return;
+    auto picture = co_await loaded.ReadBytesAsync();
     if (picture) co_await Downloads::Keep(PictureOf(id), *std::move(picture));
 }
 

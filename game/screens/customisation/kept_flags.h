@@ -15,6 +15,7 @@ struct Sides {
     bool told = false;
 };
 
+bool IsSure(const std::string& eventId);  // see Downloads
 // null: the picture isn't stored, or can't be read
 engine::Task<engine::Ref<engine::Texture>> Load(std::string eventId, engine::Cancel);
 Sides SidesOf(const std::string& eventId);

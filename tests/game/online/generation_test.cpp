@@ -7,6 +7,7 @@
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/online/generation/generic_client.h"
+#include "game/online/generation/generic_images.h"
 #include "game/online/generation/livery_client.h"
 #include "game/online/generation/texture_client.h"
 #include "tests/game/online/online_test.h"
@@ -256,6 +257,24 @@ TEST_F(LiveryDataTest, APictureThatAnotherServerGaveThisIdIsOnlyShownIfHereIsNon
     EXPECT_EQ(shown("https://backend.test/gone"), 16);
     EXPECT_EQ(shown("https://backend.test/one.ktx2"), 8);
     EXPECT_EQ(shown("https://backend.test/gone"), 16) << "it may be another player's own paint, so it stays";
+    FileCache::Release(kept.key);
+}
+
+TEST_F(LiveryDataTest, AFlagThatAnotherServerGaveThisIdIsOnlyShownIfHereIsNone) {
+    const CacheEntry kept = FileCache::Get(CacheTier::Temporary, CacheKeys::AiKtx2("flag"));
+    const std::string here = std::exchange(FileCache::place, "elsewhere.test");
+    kept.WriteBytes(WriteKtx2(Image{16, 16, Format::Colour, Bytes(1024)}));
+    FileCache::place = "here.test";
+    const auto shown = [&](const std::string& url) {
+        const Ref<Texture> texture = Await(AIGenericClient::LoadKtx2("flag", {}, 0, url)).Value();
+        const int width = texture ? texture->Width() : 0;
+        Destroy(texture.Get());
+        return width;
+    };
+    EXPECT_EQ(shown("https://backend.test/gone"), 16);
+    EXPECT_EQ(shown("https://backend.test/one.ktx2"), 8);
+    EXPECT_EQ(shown("https://backend.test/gone"), 8);
+    FileCache::place = here;
     FileCache::Release(kept.key);
 }
 
