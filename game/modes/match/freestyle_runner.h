@@ -69,6 +69,7 @@ private:
 
     // freestyle_host.cpp
     void Decide() override;
+    bool HasBegun() const override { return netState_ != FreestyleState::NONE; }
     void SeedSeats();
     void GiveSeatsBack();
     void GiveUpSeats(double after);  // `after`: how many seconds a player must have been gone

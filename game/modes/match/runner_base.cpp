@@ -187,7 +187,10 @@ void Base::GiveLevelUp(const std::exception_ptr& why) {
 Task<> Base::OpenLevel() {
     const Scene scene = Scenes::Find(MultiplayerScene::NameOf(netSelectedLevelSceneIndex_));
     const bool isArena = netSelectedLevelSceneIndex_ != MultiplayerScene::LevelEditor;
-    if (!co_await (isArena ? OpenArena(scene) : OpenPlayersLevel(scene)) || returning_) co_return;
+    if (!co_await (isArena ? OpenArena(scene) : OpenPlayersLevel(scene))) co_return;
+    // Until the host has loaded it, too, there would be nothing to see but black.
+    co_await Until([this] { return returning_ || IsMine() || HasBegun(); }, Life());
+    if (returning_) co_return;
     scene_ = scene;
     ready_ = true;
     view_.emplace();

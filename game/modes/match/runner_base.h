@@ -41,7 +41,8 @@ protected:
     virtual void InitializeMultiplayerGamemode(Level&) { State_GoToLobby(true, "Returning to lobby..."); }
     virtual void InitializeOnPlayersLevel() { State_GoToLobby(true, "Returning to lobby..."); }
     virtual void DeinitializeMultiplayerGamemode() = 0;
-    virtual void Decide() {}  // on the host, each frame: what comes next
+    virtual void Decide() {}                        // on the host, each frame: what comes next
+    virtual bool HasBegun() const { return true; }  // whether the host has decided anything yet
     virtual EventInfoType ArenaEvent() const { return EventInfoType::Freestyle; }
     virtual bool HasRoom() const { return true; }  // false: there is no room to go back to, so players leave the session
 

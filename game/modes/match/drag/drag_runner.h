@@ -74,6 +74,7 @@ private:
 
     // drag_host.cpp
     void Decide() override;
+    bool HasBegun() const override { return netPhase_ != Phase::None; }
     void SeedEvent();
     bool HasNewcomer() const;
     void Enter(Phase, double seconds);

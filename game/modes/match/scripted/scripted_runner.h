@@ -141,6 +141,7 @@ private:
 
     // scripted_host.cpp
     void Decide() override;
+    bool HasBegun() const override { return netStage_ != ScriptedStage::NONE; }
     void SeatParticipants();
     void SeatLatecomers();
     void StartScripts();
