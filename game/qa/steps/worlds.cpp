@@ -18,6 +18,7 @@
 #include "engine/net/web.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
+#include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/build_orders.h"
@@ -92,7 +93,7 @@ Task<> SpoilWorld(Words) {
         .Throw();
 }
 
-// Does what a changed game could do if its player, a visitor, led the session.
+// Does what a changed game could do if its player, a visitor, led the session, and orders what only the owner may order.
 Task<> LieAboutWorld(Words words) {
     constexpr int kTold = 1;  // the kind of message with which BuildDirector's host tells all others of changes
     const auto store = std::make_shared<BuildHostStore>(Director().WorldId());
@@ -105,6 +106,8 @@ Task<> LieAboutWorld(Words words) {
         FusionUtility::BroadcastReliablePayload(Director(), kTold, lie, ReliableDataType::BuildScope);
         if (Director().IsMine())
             Director().Orders().netBuildingDisabled = true, Director().Orders().netGlobalHaltUntilTick = INT32_MAX;
+        Director().Orders().RequestGlobalHalt(60);
+        for (const PlayerRef other : NetworkPlayer::Others()) Director().Orders().RequestKick(other);
     }
 }
 
