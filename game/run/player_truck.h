@@ -27,7 +27,7 @@ engine::Quat Heading(const engine::Transform&);  // keeps only its turn about th
 using TvCameras = std::variant<std::span<const engine::Vec3>, const engine::Transform*>;
 void SetUpPlayerTruck(TruckRoot&, engine::Vec3 start, engine::Quat heading, TvCameras, const LevelAsset*);
 
-// Keys, controller and the pads on the screen. They count once `AllowInput` is set.
+// Keys, controller and the pads on the screen. They count once `allowInput` is set.
 std::shared_ptr<InputiPhone> HandOverToPlayer(TruckRoot&, IRespawnMode*);
 
 void ThrowShadow(TruckRoot&);

@@ -41,6 +41,7 @@ Prize Prizes::DragSponsor(const LevelAsset& level, DragAwards won) {
 
 // ---- Players' levels and leagues
 
+// For time, and not for points: whoever builds a level can make points as easy as they like.
 Prize Prizes::ForPlayersLevel(double seconds) {
     constexpr int kCashPerSecond = 4, kPaidSeconds = 120, kTimes = 12;
     return {kCashPerSecond * std::min(int(seconds), kPaidSeconds), kTimes};

@@ -38,7 +38,6 @@ using namespace engine;
 namespace game {
 
 static constexpr float kAbyss = -60;  // metres: a truck down there has fallen off the level
-// Published levels pay for time, not for points, since their builders can make points as easy as they like.
 
 static void SetOffFireworks(const char* waitingFor) { TaggedEvents::Invoke("FireworkTrigger", waitingFor); }
 

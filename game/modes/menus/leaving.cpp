@@ -5,6 +5,7 @@
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/unsaved_work.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/levels/files/level_copies.h"
 
 using namespace engine;
@@ -66,9 +67,8 @@ LanguageKey WhatIsLacking() {
 Task<> LeaveGame() {
     if (!co_await UnsavedWork::MayLeave()) co_return;
     if (LacksAnything()) {
-        const auto spinner = DialogUtil::ShowSpinner({"Saving Game", "Saving Game..."});
+        const ScopedSpinner spinner({"Saving Game", "Saving Game..."});
         co_await Send([until = Time::Real() + kPatience] { return Time::Real() > until; });
-        spinner->Dispose();
     }
     if (!LacksAnything()) co_return Application::Quit();
     PopupDialog::Show(
