@@ -194,7 +194,9 @@ void WorldRecord::PutNew(WorldTree tree, std::set<TreeId>& touched) {
 
 // At least the clock's time: a host who lost the connection may still save while the next session of the world goes on.
 int64_t WorldRecord::NextEdit() {
-    return lastEdit_ = std::max(lastEdit_ + 1, int64_t(DateTime::Now().UnixSeconds() * 1000));
+    constexpr int64_t kPlayers = 64;  // at least as many as a session has. Each has every 64th number
+    const int64_t least = std::max(lastEdit_ + 1, int64_t(DateTime::Now().UnixSeconds() * 1000));
+    return lastEdit_ = least + ((player - least) % kPlayers + kPlayers) % kPlayers;
 }
 
 }  // namespace game

@@ -43,6 +43,8 @@ public:
     // tree_changes.h. Each object is in one place only: where it was put last. Returns all trees that have changed.
     WorldTrees Commit(WorldTrees changes);
     int64_t NextEdit();  // a new number for an edit, higher than all others, even those of earlier sessions
+    // Of the player here, in this session. If one host is cut off and another goes on, they never give two states one number
+    int player = 0;
     int64_t LastEdit() const { return lastEdit_; }
     uint64_t Sum() const { return sum_; }  // equal records have equal sums
     // A change that has waited with its builder, without what others have changed since. What the builder has newly made stays,

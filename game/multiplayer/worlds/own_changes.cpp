@@ -31,7 +31,9 @@ static void Carry(const std::set<TreeId>& brought, const std::set<TreeId>& took,
 
 // ---- To the host
 
-void OwnChanges::Add(WorldTrees& changes, const WorldRecord& record) {
+std::set<TreeId> OwnChanges::Add(WorldTrees& changes, const WorldRecord& record) {
+    std::set<TreeId> before, back, placed;
+    for (const auto& [id, change] : onTheirWay_) before.insert(id);
     for (WorldTree& tree : changes) {
         const WorldTree* const known = record.Find(tree.id);
         tree.edit = known ? known->edit : 0;
@@ -41,6 +43,9 @@ void OwnChanges::Add(WorldTrees& changes, const WorldRecord& record) {
                 tree.edit = std::max(tree.edit, from->edit);
         Change& last = onTheirWay_[tree.id];
         if (last.tree.id) last.before.push_back(last.tree);
+        back.insert(last.tree.brought.begin(), last.tree.brought.end());
+        placed.insert(tree.took.begin(), tree.took.end());
+        for (const TreeId object : tree.Objects()) placed.insert(object);
         Carry(last.tree.brought, last.tree.took, tree);
         // What nobody else has was made by this player, whenever that was.
         for (const TreeId object : tree.Objects())
@@ -48,7 +53,22 @@ void OwnChanges::Add(WorldTrees& changes, const WorldRecord& record) {
         if (tree.changed && last.tree.changed) tree.changed->merge(*last.tree.changed);
         last.tree = tree, last.refusedAt = 0;
     }
+    // Whoever puts the world back goes by what all have. So what this player was about to move into a tree isn't in it any more,
+    // and stays where it is.
+    for (const TreeId id : placed) back.erase(id);
+    Stay(back);
+    DropEmpty();
     isOnDisk_ = false;
+    std::erase_if(before, [&](TreeId id) { return onTheirWay_.contains(id); });
+    return before;
+}
+
+// It hasn't left the others, or the next host would delete it there.
+void OwnChanges::Stay(const std::set<TreeId>& objects) {
+    for (const TreeId object : objects) {
+        for (auto& [id, other] : onTheirWay_) other.tree.took.erase(object);
+        for (auto& [id, moves] : told_) moves.took.erase(object);
+    }
 }
 
 WorldTrees OwnChanges::TreesOnTheirWay() const {
@@ -78,11 +98,7 @@ void OwnChanges::Told(const WorldTree& change, const WorldRecord& record) {
 }
 
 void OwnChanges::Refused(const WorldTree& change, const WorldRecord& record) {
-    // It hasn't left the others, or the next host would delete it there.
-    for (const TreeId object : change.brought) {
-        for (auto& [id, other] : onTheirWay_) other.tree.took.erase(object);
-        for (auto& [id, moves] : told_) moves.took.erase(object);
-    }
+    Stay(change.brought);
     told_.erase(TreeId(change.id));
     onTheirWay_.erase(TreeId(change.id));
     for (WorldTree& made : record.NewIn(change, made_)) {

@@ -34,7 +34,8 @@ public:
     WorldTrees TreesOnTheirWay() const;
     bool IsEmpty() const { return onTheirWay_.empty() && told_.empty(); }
 
-    void Add(WorldTrees& changes, const WorldRecord&);  // what the player has just built. Completes the changes
+    // What the player has just built. Completes the changes, and returns trees that stay as the others see them after all
+    std::set<TreeId> Add(WorldTrees& changes, const WorldRecord&);
     void Forget(TreeId change);
     void Told(const WorldTree& change, const WorldRecord&);  // all know it
     // What the player has newly made stays here. All else is as the others see it
@@ -66,6 +67,7 @@ private:
     bool DropEarlierLives(const std::string& present) const;
     WorldTrees All(const WorldRecord&) const;
     void Join(const WorldTree& waited, const WorldRecord&);
+    void Stay(const std::set<TreeId>& objects);
     void DropEmpty();
 
     std::string worldId_, account_;

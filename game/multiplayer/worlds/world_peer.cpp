@@ -46,6 +46,7 @@ void WorldPeer::End() {
 
 void WorldPeer::Update(const Session& session) {
     const Session before = std::exchange(session_, session);
+    store->record.player = session.me.number;
     if (before.host && before.host != session.host && session.me != session.host) NoteNewHost();
     if (session.Leads() && !before.Leads()) {
         const WorldTrees back = store->record.PutBack();
@@ -124,7 +125,7 @@ void WorldPeer::Answer(PlayerRef from, const WorldTrees& asked) {
 // ---- What this player builds
 
 void WorldPeer::Build(WorldTrees changes) {
-    own_.Add(changes, store->record);
+    for (const TreeId id : own_.Add(changes, store->record)) toShow.insert(id);
     std::set<TreeId> now;
     for (const WorldTree& change : changes) now.insert(change.id);
     for (const auto& [id, why] : heldBack_) now.insert(id);  // this may make room for them

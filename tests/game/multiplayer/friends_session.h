@@ -212,7 +212,10 @@ protected:
             if (one.scene) one.scene->Enter(*one.peer);
         }
         if (!one.IsHere() || one.hangsUntil > now_ || !host_) return;
-        if (one.isCutOffUntil <= now_ || !one.host) one.host = host_, one.storedEdit = Host()->peer->store->storedEdit;
+        // The relay tells everybody that a host is gone after all that this host has said.
+        const bool isToldMore = std::ranges::count(one.inbox, one.host, &Friend::Message::from) > 0;
+        if (!one.host || (one.isCutOffUntil <= now_ && (one.host == host_ || !isToldMore)))
+            one.host = host_, one.storedEdit = Host()->peer->store->storedEdit;
         const bool hostBuilds = friends_[std::size_t(one.host.number - 1)].buildsEverywhere;
         one.peer->Update({one.me, one.host, hostBuilds, one.storedEdit, one.buildsEverywhere});
         while (!one.inbox.empty() && one.inbox.front().due <= now_) {
