@@ -13,7 +13,7 @@ namespace engine::ui::doc {
 
 PointerTable::Entry& PointerTable::Of(int pointer) {
     const auto found = std::ranges::find(entries_, pointer, &Entry::pointer);
-    return found != entries_.end() ? *found : entries_.emplace_back(pointer);
+    return found != entries_.end() ? *found : entries_.emplace_back(Entry{.pointer = pointer, .rests = newcomersRest_});
 }
 
 template <class E> E PointerTable::Make(const Entry& entry, int button) const {
@@ -40,7 +40,7 @@ void PointerTable::Take(const Pointer& pointer, bool isOver) {
                    from = isKnown ? before : panel.FromScreen(pointer.at - pointer.delta);
         const Vec2 delta = pointer.pressed && pointer.isFinger ? Vec2() : at - from;
         entry.held = pointer.held, entry.isFinger = pointer.isFinger;
-        if (delta != Vec2() || pointer.held) entry.rests = false;
+        if (delta != Vec2() || pointer.held) entry.rests = newcomersRest_ = false;
         Hover(entry, entry.rests ? nullptr : under.get());
         if (const Ptr<Element> target = Target(pointer.number, under); target && delta != Vec2()) {
             auto event = Make<PointerMove>(Of(pointer.number));
@@ -64,6 +64,7 @@ void PointerTable::Take(const Pointer& pointer, bool isOver) {
 }
 
 void PointerTable::Rest() {
+    newcomersRest_ = true;
     for (Entry& entry : entries_) entry.rests = true;
 }
 

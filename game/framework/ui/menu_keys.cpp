@@ -151,6 +151,12 @@ void FocusFollowsMouse(doc::Element& root) {
                 return;
             }
     });
+    // What opens then may have another button where the mouse happens to lie.
+    root.On<doc::Submit>(
+        [](doc::Submit& event) {
+            if (doc::Panel* const panel = event.target->OnPanel()) panel->LetMouseRest();
+        },
+        doc::Phase::Down);
 }
 
 void PressByKeys(doc::Element& root, std::span<const ButtonKey> all) {

@@ -109,6 +109,21 @@ TEST_F(EventTest, AMouseThatRestsHasNotMovedWhenItIsSeenAnew) {
     EXPECT_EQ(moves, 2) << "it moved while nothing was here";
 }
 
+// Else two buttons are lit: the one that has the focus, and the one where the mouse happens to lie.
+TEST_F(EventTest, WhatKeysOpenUnderAMouseTakesNoNoticeOfItBeforeItMoves) {
+    Note<PointerEnter>("in", {row_.get()});
+    root_->picks = false;
+    row_->Inline().Display(Display::None);
+    stage_.Step();
+    stage_.Point(Screen(100, 10));
+    root_->OnPanel()->LetMouseRest();
+    row_->Inline().Display(Display::Flex);
+    stage_.Step(3);
+    EXPECT_EQ(Take(), "");
+    stage_.Point(Screen(102, 10));
+    EXPECT_EQ(Take(), "row<in row>in ");
+}
+
 // However a capture ends, its end must be reported exactly once.
 TEST_F(EventTest, CaptureEndsOnceInEveryWay) {
     int lost = 0, moves = 0;
