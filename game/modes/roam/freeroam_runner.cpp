@@ -66,13 +66,18 @@ void Runner::OnUpdate() {
     RefreshMap();
 }
 
+// Closes the list from which the player chooses another truck.
+static void CloseTrucks() {
+    if (auto* const trucks = UXMLDialog::FindOpen<TruckCollection>()) trucks->Close();
+}
+
 void Runner::Begin() {
     events_ = Get<FreeroamEvents>();
     events_->holdLocal = [this](bool held) {
         heldByEvent_ = held, HoldTruck();
         if (!held) return;
         map_->Close();
-        if (auto* const trucks = UXMLDialog::FindOpen<TruckCollection>()) trucks->Close();
+        CloseTrucks();
     };
     FusionSessionInfo::Current()->MarkMatchPlaying();
     MakeHud();
@@ -164,6 +169,7 @@ void Runner::ShowDisplays() {
 
 void Runner::DeinitializeMultiplayerGamemode() {
     FlyDrone(false);
+    CloseTrucks();
     hiddenWorld_.reset();
     run_.reset();
     ShowBackdrop(false);
