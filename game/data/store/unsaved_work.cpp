@@ -30,7 +30,7 @@ constexpr double kBetweenTries = 5;  // real seconds
 struct Work {
     LanguageKey name;
     std::function<void()> write;
-    std::string player;
+    std::string player;       // who has made it; empty: it is the machine's
     std::string reason = {};  // why the last try failed
     bool isTold = false;
 };
@@ -47,9 +47,11 @@ bool IsWritten(const std::string& key, Work& work) try {
 }
 
 void TryAll() {
-    for (auto one = waiting.begin(); one != waiting.end();)
-        one = one->second.player == Ownership::Player() && IsWritten(one->first, one->second) ? waiting.erase(one)
-                                                                                              : std::next(one);
+    for (auto one = waiting.begin(); one != waiting.end();) {
+        auto& [key, work] = *one;
+        const bool isTheirs = work.player.empty() || work.player == Ownership::Player();
+        one = isTheirs && IsWritten(key, work) ? waiting.erase(one) : std::next(one);
+    }
 }
 
 Task<> KeepTrying() {
@@ -61,7 +63,10 @@ Task<> KeepTrying() {
     isTrying = false;
 }
 
-void KeepOptions() { Write("options", {"unsaved_options", "Your options"}, &Preferences::SaveOrThrow); }
+void KeepOptions() {
+    Write("options", {"unsaved_options", "Your options"}, &Preferences::SaveOrThrow);
+    if (const auto options = waiting.find("options"); options != waiting.end()) options->second.player.clear();
+}
 
 // Asks whoever closes the window, too. Whoever does so once more while the question is open means it.
 bool MayClose() {

@@ -76,8 +76,10 @@ TEST_F(UnsavedWorkTest, OptionsWaitForRoomToo) {
     ASSERT_EQ(told.size(), 1u);
     EXPECT_TRUE(told[0].contains("Your options")) << told[0];
     std::filesystem::remove_all(file);
+    Ownership::SetPlayer("ben");  // they are the machine's, so it doesn't matter who plays
     Run(6);
     EXPECT_TRUE(AsText(Files::Read(file).value()).contains("volume"));
+    EXPECT_TRUE(Await(UnsavedWork::MayLeave()));
 }
 
 TEST_F(UnsavedWorkTest, IsLostOnlyIfThePlayerSaysSo) {
