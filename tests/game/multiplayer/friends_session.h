@@ -212,13 +212,16 @@ protected:
             if (one.scene) one.scene->Enter(*one.peer);
         }
         if (!one.IsHere() || one.hangsUntil > now_ || !host_) return;
-        // The relay tells everybody that a host is gone after all that this host has said.
-        const bool isToldMore = std::ranges::count(one.inbox, one.host, &Friend::Message::from) > 0;
-        if (!one.host || (one.isCutOffUntil <= now_ && (one.host == host_ || !isToldMore)))
+        // The relay tells everybody who leads now after all that the last host has said, and before the next one says anything.
+        const auto next = std::ranges::find_if(
+            one.inbox, [&](const Message& message) { return message.from == one.host || message.from == host_; });
+        const bool isToldMore = one.host != host_ && next != one.inbox.end() && next->from == one.host;
+        if (!one.host || (one.isCutOffUntil <= now_ && !isToldMore))
             one.host = host_, one.storedEdit = Host()->peer->store->storedEdit;
         const bool hostBuilds = friends_[std::size_t(one.host.number - 1)].buildsEverywhere;
         one.peer->Update({one.me, one.host, hostBuilds, one.storedEdit, one.buildsEverywhere});
         while (!one.inbox.empty() && one.inbox.front().due <= now_) {
+            if (one.inbox.front().from == host_ && one.host != host_) break;
             Message next = std::move(one.inbox.front());
             one.inbox.pop_front();
             Hear(one, std::move(next));

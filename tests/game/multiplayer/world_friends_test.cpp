@@ -349,7 +349,9 @@ protected:
         std::set<TreeId> deleted, kept;
         for (const Friend& one : friends_) {
             ASSERT_TRUE(one.IsHere());
-            ASSERT_EQ(Difference(one.peer->store->record, store->record), "") << "for friend " << one.me.number;
+            ASSERT_EQ(Difference(one.peer->store->record, store->record), "")
+                << "for friend " << one.me.number << ", who has heard of host " << one.host.number << " of " << host_.number
+                << (IsCalm() ? "" : ". They are still at it");
             for (const auto& [id, change] : one.peer->Own().OnTheirWay()) {
                 EXPECT_TRUE(one.peer->HeldBack().contains(id)) << one.me.number << " hasn't sent " << id;
                 for (const TreeId object : change.tree.Objects()) kept.insert(object);
