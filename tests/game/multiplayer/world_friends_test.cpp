@@ -213,9 +213,11 @@ protected:
         WorldRecord then = now.OnlyLevel();
         then.Read(files->files);
         const std::set<TreeId> onPlots = OnPlots(now, {}, {}, kSurely);
-        const Looks looks = LooksOf(now);
+        const Looks looks = LooksOf(now), old = LooksOf(then);
+        // A liar may have made a ramp of a group, and groups go with their last member.
+        const auto isGroup = [&](TreeId id) { return looks.at(id).isGroup || (old.contains(id) && old.at(id).isGroup); };
         for (const TreeId id : gone)
-            if (!looks.at(id).isGroup && (then.TreeOf(id) || onPlots.contains(id)))
+            if (!isGroup(id) && (then.TreeOf(id) || onPlots.contains(id)))
                 ADD_FAILURE() << "To put the world back takes away " << id;
         one->builder.deleted.merge(gone);
         one->peer->Build(changes);
