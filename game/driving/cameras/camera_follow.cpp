@@ -138,8 +138,8 @@ void CameraFollow::OverlookTruck(float jump, float seconds) {
 
 // Whether the target was put somewhere else, too far away for the camera to glide there, or back on its wheels.
 bool CameraFollow::WasPlaced(float seconds) const {
-    constexpr float kFastest = 120, kNear = 8;        // m/s; metres
-    constexpr float kFastestSpin = 1500, kTurn = 40;  // degrees a second; degrees
+    constexpr float kFastest = 120, kNear = 8;       // m/s; metres
+    constexpr float kFastestSpin = 700, kTurn = 40;  // degrees a second; degrees
     return last_ && (Distance(last_->place, target->Position()) > kNear + kFastest * seconds ||
                      Angle(last_->turn, target->Rotation()) > kTurn + kFastestSpin * seconds);
 }

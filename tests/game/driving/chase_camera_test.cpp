@@ -218,6 +218,14 @@ TEST_P(ChaseCamera, StandsWhereItLikesBehindATruckThatWasPutElsewhere) {
     Watch(0.5, [&] { EXPECT_GT(Distance(Eye().Position(), truck_.GetTransform().Position()), 0.9f * usual); });
 }
 
+// A racer who has slid off sideways must see the lane at once.
+TEST_P(ChaseCamera, StandsBehindATruckThatWasPutBackOntoTheLane) {
+    TakeTruck();
+    truck_.MoveTo({4, 0.95f, 0}, Quat::Euler({0, 100, 0}));
+    Watch(0.1, [] {});
+    EXPECT_NEAR(DeltaAngle(100, Eye().EulerAngles().y), 0, 5);
+}
+
 TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatBacksUpEvenIfItLagsBehind) {
     truck_.cameras->ChangeCamera(2, false);
     Watch(1, [] {});
