@@ -208,9 +208,10 @@ void TellOfLostPublications(const Account& account) {
     }
     if (!lost.empty())
         DialogUtil::ShowInfoDialog(
-            LanguageKey("lvl_no_longer_published",
-                        "The server was put back to an older state, in which others don't see these levels yet: {0}. You "
-                        "still have them. Open each and press PUBLISH to show it again.")
+            LanguageKey(
+                "lvl_no_longer_published",
+                "Your server was put back to an older state or set up anew, and others don't see these levels there yet: "
+                "{0}. You still have them. Open each and press PUBLISH to show it again.")
                 .With(NamesOf(lost)));
 }
 

@@ -92,8 +92,17 @@ void NotePublished(PublishedLevel& level, const PublishedLevel& record) {
     TryToWrite(id, info);
 }
 
+// Whether others saw the level that this one was copied from, before its maker's server was set up anew. Once it has been sent
+// there, this no longer counts.
+static bool WasPublishedBefore(const LocalLevelInfo& copy) {
+    if (copy.copyOf.empty() || !copy.sent.empty()) return false;
+    const LocalLevelInfo original = Read(copy.copyOf.substr(0, copy.copyOf.find(' ')));
+    return original.isPublished && std::ranges::any_of(original.makers, &Ownership::IsEarlierAccount);
+}
+
 bool NoteIsPublished(const PublishedLevel& level, bool isPublished) {
     LocalLevelInfo info = ReadWithState(IdOf(level));
+    info.isPublished |= WasPublishedBefore(info);
     const bool before = std::exchange(info.isPublished, isPublished);
     if (before != isPublished) TryToWrite(IdOf(level), info);
     return before;

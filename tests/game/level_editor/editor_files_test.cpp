@@ -359,6 +359,7 @@ TEST_F(EditorFilesTest, ANamesakeIsAskedOnceWhoseTheLevelsAre) {
     };
     EXPECT_EQ(levelsAfter("maxi_elsewhere", "Somebody else"), 0);
     EXPECT_EQ(levelsAfter("maxi_there", "That was me"), 1);
+    LocalLevels::NoteIsPublished(*LocalLevels::All().at(0), true);
     Ownership::SetPlayer("maxi_anew");
     LocalLevels::TakeOverLevelsOf("maxi_there");  // who has said that the others were Maxi, too
     EXPECT_EQ(LocalLevels::Namesake(), "");
@@ -366,6 +367,9 @@ TEST_F(EditorFilesTest, ANamesakeIsAskedOnceWhoseTheLevelsAre) {
     for (const char* id : {"maxi_there", "maxi_anew"})
         Preferences::Set("PLAYER_SERVER " + std::string(id), std::string_view("there"));
     EXPECT_EQ(LocalLevels::Listed().size(), 2u) << "that server was set up anew, and its account's Park is the same";
+    for (const LevelPtr& level : LocalLevels::All())
+        if (LocalLevels::IsTheirs(*level))
+            EXPECT_TRUE(LocalLevels::NoteIsPublished(*level, false)) << "others could see it there before";
 }
 
 TEST_F(EditorFilesTest, ALevelOfAnOlderGameStaysEverybodys) {
