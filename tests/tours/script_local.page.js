@@ -31,6 +31,16 @@ await withPage(async ({ page, picture, toured, address, invitation, make }) => {
     await page.click('.controls >> text=Test')
     await toured('driven')
     await picture('1')
+
+    // The mode gets another name in the game, after something was typed here. That must reach the mode all the same.
+    await page.click('.name:has-text("Blank")')
+    await page.click('.tab.on:has-text("Blank")')
+    await page.click('.cm-content')
+    await page.keyboard.press('Control+End')
+    await page.keyboard.type('\nvoid LateUpdate() { Hud.Text("b", "KEPT UNDER IT", "bottom-left"); }')
+    await page.waitForSelector('.tab.unsaved')
     await page.click('.controls >> text=Stop')
-    await toured('back')  // waits, since the browser must tell the game before it is closed
+    await page.waitForSelector('.tab.on:has-text("New Name")')
+    await page.click('.controls >> text=Test')
+    await toured('renamed')
 }, { alone: true })

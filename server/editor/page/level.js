@@ -21,6 +21,12 @@ export function keyOf(path) {
     return entry ? entry.id + (path === entry.path ? '' : `/${path.slice(folderOf(entry).length)}`) : path
 }
 
+// The file that has this key now; undefined: no script of this level has it.
+export function pathOf(key) {
+    const entry = entries().find(({ id }) => key === id || key.startsWith(`${id}/`))
+    return entry && (key === entry.id ? entry.path : folderOf(entry) + key.slice(entry.id.length + 1))
+}
+
 export async function change(request) {
     try {
         return await entryCall(request)

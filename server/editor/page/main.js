@@ -3,7 +3,7 @@ import { LEFT, connection, file, get, isHosted, pair, post, tell, wasPaired } fr
 import { dialog, el, icon, toast } from './dom.js'
 import { designer } from './design.js'
 import { checkNow, goTo, insert, makeState, makeView, undoLast } from './editor.js'
-import { entries, entryOf, folderOf, keyOf, level, levelPanel, loadLevel, welcome } from './level.js'
+import { entries, entryOf, folderOf, keyOf, level, levelPanel, loadLevel, pathOf, welcome } from './level.js'
 import { letters } from './letters.js'
 import { propertiesPanel } from './properties.js'
 import { helpPanel, reference } from './reference.js'
@@ -193,16 +193,26 @@ function close(path) {
     else main.replaceChildren(welcome(actions)), refresh(), drawProblems(), properties.show(null)
 }
 
+// Scripts may have got other names in the game. Their files stay open, with what was typed; saved under the old name, a text
+// would belong to no script.
+async function followNames() {
+    for (const [path, opened] of [...files]) {
+        const now = pathOf(opened.key)
+        if (!now || now === path) continue
+        const moved = await load(now).catch(() => null)
+        if (!moved) continue  // the game moves files a moment later
+        moved.wanted = opened.wanted
+        files.delete(path)
+        if (active === path) active = null, await open(now)
+    }
+}
+
 // Closes the files of the last level after another one was opened, which may have files with the same paths.
 const closeOthers = () => [...files].forEach(([path, opened]) => entryOf(path) && keyOf(path) !== opened.key && close(path))
 
 // Whether the text may be saved. The file may have changed since the author started to type: by another page, an update, or
 // an undo in the game. Then the author decides.
-async function mayReplace(path, opened) {
-    const now = await file.read(path).catch(error => {
-        if (error.status !== 404) throw error
-        return opened.base  // the file was removed, and is created again
-    })
+async function mayReplace(path, opened, now) {
     if ([opened.base, opened.sent, opened.text].includes(now)) return true
     const keepsOwn = await dialog('Two versions', close => [
         el('p', `${path.split('/').pop()} has changed in the game since you began to type. Which text shall it have?`),
@@ -221,7 +231,16 @@ async function save(path = active) {
     const opened = files.get(path)
     if (!opened) return true
     try {
-        if (!await mayReplace(path, opened)) return false
+        const now = await file.read(path).catch(error => {
+            if (error.status !== 404) throw error
+            return null
+        })
+        if (now === null) {
+            await loadLevel().then(followNames, () => {})
+            if (files.get(path) !== opened) return save(pathOf(opened.key))
+        }
+        // A file that was removed is created again.
+        if (!await mayReplace(path, opened, now ?? opened.base)) return false
         const text = opened.sent = opened.text
         // The game removes what it can't show from SVG pictures.
         const { content = text, removed = [] } = await file.write(path, text)
@@ -379,6 +398,7 @@ async function take(state) {
     if (isApplied) toast(state.applied.ok ? 'Your changes are in the game.' : state.applied.message, state.applied.ok ? 'info' : 'error')
     if (state.level !== before.level) {
         await loadLevel()
+        await followNames()
         closeOthers()
         refresh()
         await readAnew()
@@ -386,6 +406,7 @@ async function take(state) {
         properties.show(active)
     } else {
         if (state.state !== before.state || state.entry !== before.entry) drawControls()
+        await followNames()
         // Files are read after a change that was applied, and once more when it is undone: if it is applied again at once,
         // the state looks unchanged.
         if (isApplied || wasApplied) await readAnew()
@@ -407,7 +428,7 @@ async function readAnew() {
 connection.addEventListener('change', async () => {
     if (level.layout) drawControls()
     if (!connection.alive) return
-    if (files.size) await loadLevel().then(closeOthers, () => {})
+    if (files.size) await loadLevel().then(followNames).then(closeOthers, () => {})
     for (const [path, opened] of files) if (opened.wanted && await save(path)) toast('The game is back. Your text is saved.')
     if (files.size) checkNow(view)
 })
