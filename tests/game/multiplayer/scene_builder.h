@@ -88,7 +88,8 @@ public:
         for (const auto& [id, thing] : before) {
             if (now.contains(id)) continue;
             const auto known = known_.find(id);
-            if (isReversal_ && (known == known_.end() || known->second != thing))
+            // To take back a grouping ends the group, whoever has moved it since. What was in it stays.
+            if (isReversal_ && !thing.isGroup && (known == known_.end() || known->second != thing))
                 ADD_FAILURE() << "To take a step back has deleted what somebody else has changed: " << thing.name;
             known_[id] = thing;
         }
@@ -105,15 +106,18 @@ private:
     struct Thing {
         std::string name;
         engine::Vec3 place;  // in its group
+        bool isGroup;
         bool operator==(const Thing&) const = default;
     };
     using State = std::map<TreeId, Thing>;
 
     static State Look() {
         State state;
-        for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities())
+        for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
+            const auto* const editable = dynamic_cast<const RuntimeEditableEntity*>(entity);
             state[TreeId(ObjectIdentification::GetIdentifier(entity->GetObject()))] = {
-                std::string(entity->Name()), entity->GetTransform().LocalPosition()};
+                std::string(entity->Name()), entity->GetTransform().LocalPosition(), editable && editable->IsEntityGroup()};
+        }
         return state;
     }
 
