@@ -125,12 +125,29 @@ SceneObject* EntityLifetimeCommand::MakeAnew(Transform* parent, DeletedObjectLin
     if (!entity->EntityCanBeRenamed()) common.objectName.reset();
     common.ApplyToObject(*object);
     SerializationHelper::RestoreDataFromPropertyMaps(*object, propertyMaps_);
-    if (childEntities_) childEntities_->RestoreDeletedEntitiesAsChildren(object->GetTransform(), entityId_ != 0);
+    if (childEntities_) RestoreChildren(*object);
     if (link) {
         entity->predefinedObjectId = link->ObjectId();
         DestroyNow(&link->GetObject());
     }
     return object;
+}
+
+// What others have put elsewhere since stays there, and what hung on it here goes where that was.
+void EntityLifetimeCommand::RestoreChildren(SceneObject& object) const {
+    std::map<ObjectId, SceneObject*> elsewhere;
+    for (const ObjectId id : childEntities_->runtimeIdentifiers)
+        if (SceneObject* const there = entityId_ ? TryFind(id) : nullptr) elsewhere[id] = there;
+    childEntities_->RestoreDeletedEntitiesAsChildren(object.GetTransform(), entityId_ != 0);
+    for (const auto& [id, there] : elsewhere) {
+        SceneObject* const copy = TryFind(id);
+        if (!copy || copy == there) continue;
+        for (const RuntimeEntityBase* below : SerializationHelper::GetChildEntities(*copy, false, Inactive::Include, true))
+            if (below->GetTransform().Parent() == &copy->GetTransform())
+                below->GetTransform().SetParent(copy->GetTransform().Parent(), Keep::World);
+        DestroyNow(copy);
+        ObjectIdentification::SetIdentifier(*there, id);
+    }
 }
 
 std::string EntityLifetimeCommand::ToString() const {

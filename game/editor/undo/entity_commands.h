@@ -37,6 +37,7 @@ private:
     bool Delete();
     bool Restore();
     engine::SceneObject* MakeAnew(engine::Transform* parent, DeletedObjectLink*) const;
+    void RestoreChildren(engine::SceneObject&) const;
     static bool Fail(std::string_view why);
 
     CommonEntityData commonData_;
