@@ -324,6 +324,22 @@ TEST_F(SharedSceneTest, WhoUndoesHisPlacingLeavesWhatAnotherHasMovedSince) {
     EXPECT_TRUE(Named("ramp"));
 }
 
+TEST_F(SharedSceneTest, WhoUndoesHisDeletionLeavesWhatAnotherHasTakenOutOfItMeanwhile) {
+    SceneObject &ramp = Place("ramp"), &flag = Place("flag", {9, 0, 0});
+    const TreeId flagId = NumberOf(flag);
+    const WorldTrees apart = TakeLocalChanges();
+    flag.GetTransform().SetParent(&ramp.GetTransform(), Keep::World);
+    TakeLocalChanges();
+    SceneObjectUtils::DestroyObject(&ramp, false);
+    TakeLocalChanges();
+    Finish(BuildSceneScopes::Show({*Find(apart, flagId)}));
+    UndoManager::Undo();
+    EXPECT_TRUE(Named("ramp"));
+    EXPECT_EQ(std::ranges::count(SerializationHelper::FindAllEntities(), "flag", &RuntimeEntityBase::Name), 1);
+    EXPECT_EQ(NumberOf(*Named("flag")), flagId);
+    EXPECT_FALSE(Named("flag")->GetTransform().Parent());
+}
+
 TEST_F(SharedSceneTest, WhoUndoesHisChangeSeesWhatAnotherHasMadeOfItMeanwhile) {
     SceneObject& ramp = Place("ramp");
     const TreeId id = NumberOf(ramp);
