@@ -279,7 +279,9 @@ protected:
             for (const TreeId id : change.brought) {
                 const bool isNew = made_.insert(id).second;
                 if (isNew || isBack(id)) one.made.emplace_back(now_, id);
-                if (!isNew && !one.peer->store->record.TreeOf(id)) one.undeleted.insert(id);
+                if (isNew || one.peer->store->record.TreeOf(id)) continue;
+                one.undeleted.insert(id);
+                if (!one.buildsEverywhere) one.builder.deleted.insert(id);  // the host may say no, and not say so
             }
             Tell("{} builds {}: {}, brought {}, took {}", one.me.number, change.id, fmt::join(change.Objects(), "+"),
                  fmt::join(change.brought, "+"), fmt::join(change.took, "+"));
