@@ -117,8 +117,8 @@ static std::vector<CameraBase*> Create(TruckRoot& truck, std::span<const Vec3> t
         CameraLookAt& rover = AddTrackside(truck, fmt::format("{} Rover", tracksideName), trackside[0], false);
         rover.roves = true;
         cameras.push_back(&rover);
+        cameras.push_back(&AddDirector(truck, directorName));  // without any of these, as in a world, it would show nothing
     }
-    cameras.push_back(&AddDirector(truck, directorName));
 
     CameraRotate& orbit = AddOrbit(truck, "Auto Rotate", true);
     orbit.autoRotate = false;

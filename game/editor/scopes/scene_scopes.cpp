@@ -9,6 +9,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/codec.h"
 #include "game/editor/entities/deleted_object_link.h"
+#include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/scopes/tree_changes.h"
 #include "game/editor/viewport/selection.h"
 
@@ -302,6 +303,14 @@ static void Append(const WorldTree& tree, SavedEntityCollection& to) {
     }
 }
 
+// Stacks and fences stand like walls until somebody says that a drive has begun. For these, it had begun before they came.
+static void Loosen(const std::unordered_set<TreeId>& made) {
+    for (const auto& [id, top] : FindTops())
+        if (top && made.contains(id))
+            for (auto* part : top->GetAll<DynamicPropResetter>(Where::Below, Inactive::Include))
+                part->ForceResetProps(false);
+}
+
 Task<> Show(WorldTrees trees) {
     std::erase_if(trees, &TakesOurNumbers);
     std::unordered_set<TreeId> wanted;
@@ -327,6 +336,7 @@ Task<> Show(WorldTrees trees) {
     }
     if (made.empty()) co_return;
     co_await Load(std::move(some));
+    Loosen(made);
     Physics::Sync();
     for (const TreeId id : made) view.arriving.erase(id);
     for (const WorldTree& tree : Capture(&made)) view.shown[tree.id] = LooksOf(tree);

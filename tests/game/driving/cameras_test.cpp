@@ -77,6 +77,13 @@ TEST_F(CamerasTest, NobodySeesFartherThanALevelAllows) {
     EXPECT_EQ(before.selectedCamera->Far(), usual);
 }
 
+TEST_F(CamerasTest, WithoutPlacesForTelevisionThereIsNone) {
+    TruckRoot& truck = NewTruck();
+    SettingsGame::CreateCameras(truck, std::span<const Vec3>(), false);
+    EXPECT_EQ(truck.cameras->CameraAngles(),
+              (Names{"Follow", "Follow Futher", "Follow Lerped", "FollowCockpit", "FollowBonnet", "Auto Rotate"}));
+}
+
 TEST_F(CamerasTest, ADriverStepsThroughTheCamerasOfHisTruck) {
     TruckRoot& truck = NewTruck();
     const Vec3 places[] = {{30, 5, 0}, {-30, 5, 40}};
