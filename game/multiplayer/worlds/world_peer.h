@@ -106,6 +106,7 @@ private:
     OwnChanges own_;
     Session session_;
     std::map<TreeId, Waits> heldBack_;
+    std::set<TreeId> later_;                 // to be shown once the host has answered what this player has built
     std::set<TreeId> touched_;               // trees that were changed in this session. Players who join later may lack them
     std::map<PlayerRef, double> busyUntil_;  // with what the host sends because of each player
     bool tookUp_ = false;

@@ -196,6 +196,22 @@ TEST_F(KeptChanges, WhatWasToGoIntoAGroupIsShownOnceIfOthersHaveChangedItSince) 
     EXPECT_EQ(shown, (std::multiset<TreeId>{11, 12, 1'000'000'011}));
 }
 
+TEST_F(KeptChanges, WhatAnotherTakesOutOfAGroupAtTheSameTimeStaysInSightWhereItsBuilderHasPutIt) {
+    AnnaSays(Kind::CaughtUp, {});
+    auto shelf = Things(11, "shelf", {}, 1);
+    const TreeId book = TreeId(shelf->runtimeIdentifiers[1]);
+    AnnaSays(Kind::Told, {{11, 20, shelf}});
+    PlayWithAnna();
+    TakeShown();
+    auto pile = Things(12, "pile", {}, 2);
+    pile->runtimeIdentifiers = {12, 11, ObjectId(book)};
+    peer_->Build({{.id = 12, .objects = pile, .brought = {11, 12, book}}, {.id = 11, .took = {11, book}}});
+    AnnaSays(Kind::Told, {{11, 30, Things(11, "shelf", {})}, {book, 31, Things(book, "book", {})}});
+    EXPECT_TRUE(peer_->TakeToShow().empty());
+    AnnaSays(Kind::Told, {{.id = 11, .edit = 40}, {.id = book, .edit = 41}, {12, 42, pile}});
+    EXPECT_EQ(TakeShown(), (Ids{11, 12, book}));
+}
+
 TEST_F(KeptChanges, ATowerStaysWholeWithItsBuilderThoughTheNextHostRefusesIt) {
     AnnaSays(Kind::CaughtUp, {});
     PlayWithAnna();
