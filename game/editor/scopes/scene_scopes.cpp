@@ -257,16 +257,42 @@ std::set<TreeId> TakePassedOver() { return std::exchange(view.passedOver, {}); }
 
 // ---- Showing
 
-// Trees that aren't shown yet: this player is changing them, or only half of a move is here.
+// Whether this player has changed the tree, and others don't know that yet.
+static bool IsChangedHere(TreeId id, const AllLooks& now) {
+    const auto here = now.find(id);
+    const auto before = view.shown.find(id);
+    const bool isThere = here != now.end(), wasThere = before != view.shown.end();
+    return isThere != wasThere || (isThere && here->second != before->second);
+}
+
+// The trees in which each tree's objects stand now, apart from itself.
+static std::map<TreeId, std::set<TreeId>> Sources(const WorldTrees& trees) {
+    std::map<TreeId, std::set<TreeId>> sources;
+    for (const WorldTree& tree : trees)
+        for (const TreeId id : tree.Objects()) {
+            const SceneObject* const here = id > 0 ? ObjectIdentification::TryFind(ObjectId(id)) : nullptr;
+            const auto* const entity = here ? here->Get<RuntimeEntityBase>() : nullptr;
+            const TreeId in = entity ? IdOf(TopOf(*entity)) : tree.id;
+            if (in != tree.id) sources[tree.id].insert(in);
+        }
+    return sources;
+}
+
+// Trees that aren't shown yet: this player is changing them, or something that stands in them from now on, or only half of a move
+// is here.
 static std::set<TreeId> ToPassOver(const WorldTrees& trees, const AllLooks& now) {
     std::set<TreeId> later = HalfMoved(trees);
     if (!isBuilding) return later;
-    for (const WorldTree& tree : trees) {
-        const auto here = now.find(tree.id);
-        const auto before = view.shown.find(tree.id);
-        const bool isThere = here != now.end(), wasThere = before != view.shown.end();
-        if (isThere != wasThere || (isThere && here->second != before->second)) later.insert(tree.id);
-    }
+    for (const WorldTree& tree : trees)
+        if (IsChangedHere(tree.id, now)) later.insert(tree.id);
+    const auto sources = Sources(trees);
+    std::unordered_set<TreeId> all;
+    for (const auto& [tree, in] : sources) all.insert(in.begin(), in.end());
+    if (all.empty()) return later;
+    AllLooks around;
+    for (const WorldTree& tree : Capture(&all)) around[tree.id] = LooksOf(tree);
+    for (const auto& [tree, in] : sources)
+        if (std::ranges::any_of(in, [&](TreeId id) { return IsChangedHere(id, around); })) later.insert(tree);
     return later;
 }
 
