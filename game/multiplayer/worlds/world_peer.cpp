@@ -223,21 +223,21 @@ WorldTrees WorldPeer::TakeToShow() {
         trees.push_back(known ? *known : WorldTree{.id = id});
     };
     const std::set<TreeId> unseen = MayBuild() ? std::exchange(own_.unseen, {}) : std::set<TreeId>();
-    // If others have taken something out of a group that this player has just put elsewhere, it stays there until the host has
-    // answered. It would leave the player's scene otherwise, which looks as if they had deleted it.
-    std::set<TreeId> moving;
+    // If others take something out of a group that this player has just changed or put elsewhere, it stays there until the host has
+    // answered. It would leave the player's scene otherwise, which looks as if they had deleted what hangs on it.
+    std::set<TreeId> ownNow;
     for (const auto& [id, change] : own_.OnTheirWay())
         if (!own_.unseen.contains(id) && !unseen.contains(id))
-            moving.insert(change.tree.brought.begin(), change.tree.brought.end());
-    const auto isMoving = [&](TreeId id) {
-        const WorldTree* const known = moving.empty() ? nullptr : store->record.Find(id);
-        return known && std::ranges::any_of(known->Objects(), [&](TreeId object) { return moving.contains(object); });
+            for (const TreeId object : change.tree.Objects()) ownNow.insert(object);
+    const auto takesOwn = [&](TreeId id) {
+        const WorldTree* const known = ownNow.empty() ? nullptr : store->record.Find(id);
+        return known && std::ranges::any_of(known->Objects(), [&](TreeId object) { return ownNow.contains(object); });
     };
     toShow.merge(later_);
     later_.clear();
     for (const TreeId id : std::exchange(toShow, {}))
         if (own_.OnTheirWay().contains(id) && !own_.unseen.contains(id)) continue;
-        else if (isMoving(id)) later_.insert(id);
+        else if (takesOwn(id)) later_.insert(id);
         else addPresent(id);
     for (const TreeId id : unseen) {
         const auto own = own_.OnTheirWay().find(id);
