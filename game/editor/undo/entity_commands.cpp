@@ -99,6 +99,7 @@ bool EntityLifetimeCommand::Delete() {
 }
 
 bool EntityLifetimeCommand::Restore() {
+    if (entityId_ && TryFind(entityId_)) return false;  // somebody else has put it back
     SceneObject* const parent = TryFind(parentId_);
     if (parentId_ && !parent) return Fail("Unable to find parent object.");
     SceneObject* const linkObject = TryFind(linkId_);

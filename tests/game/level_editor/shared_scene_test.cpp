@@ -342,6 +342,17 @@ TEST_F(SharedSceneTest, WhoUndoesHisPlacingLeavesWhatAnotherHasMovedSince) {
     EXPECT_TRUE(Named("ramp"));
 }
 
+TEST_F(SharedSceneTest, WhoUndoesHisDeletionAfterAnotherHasPutTheThingBackSeesItOnce) {
+    SceneObject& ramp = Place("ramp");
+    const WorldTrees before = TakeLocalChanges();
+    SceneObjectUtils::DestroyObject(&ramp, false);
+    TakeLocalChanges();
+    Finish(BuildSceneScopes::Show(before));
+    UndoManager::Undo();
+    EXPECT_EQ(std::ranges::count(SerializationHelper::FindAllEntities(), "ramp", &RuntimeEntityBase::Name), 1);
+    EXPECT_TRUE(TakeLocalChanges().empty());
+}
+
 TEST_F(SharedSceneTest, WhoUndoesHisDeletionLeavesWhatAnotherHasTakenOutOfItMeanwhile) {
     SceneObject &ramp = Place("ramp"), &flag = Place("flag", {9, 0, 0});
     const TreeId flagId = NumberOf(flag);
