@@ -83,18 +83,20 @@ void OwnChanges::Forget(TreeId change) {
 }
 
 void OwnChanges::Told(const WorldTree& change, const WorldRecord& record) {
+    onTheirWay_.erase(TreeId(change.id));
+    isOnDisk_ = false;
+    // The player has made and deleted it while nothing was stored, and whoever leads now never heard of it.
+    if (!record.Find(change.id)) return DropEmpty();
     Moves& moves = told_[change.id];
     WorldTree all = change;
     Carry(moves.brought, moves.took, all);
     moves = {std::move(all.brought), std::move(all.took)};
-    onTheirWay_.erase(TreeId(change.id));
     // That is an answer for the trees from which this has come, too. If they stayed on their way, they would delete what somebody
     // puts back there.
     for (auto& [id, other] : onTheirWay_)
         for (const TreeId object : change.brought)
             if (!other.tree.objects && other.tree.took.erase(object) && record.Find(id)) told_[id].took.insert(object);
     DropEmpty();
-    isOnDisk_ = false;
 }
 
 void OwnChanges::Refused(const WorldTree& change, const WorldRecord& record) {

@@ -164,7 +164,7 @@ void WorldPeer::CommitOwn(const WorldTrees& own, const WorldTrees& fresh, const 
         if (change == own_.OnTheirWay().end()) continue;  // it went into another tree, and that one was told before
         const bool hasWaited = change->second.hasWaited;
         own_.Forget(tree.id);
-        if (!hasWaited && store->record.Find(tree.id)) own_.Told(tree, store->record);
+        if (!hasWaited) own_.Told(tree, store->record);
     }
     for (const WorldTree& tree : today) own_.Told(tree, store->record);
 }

@@ -91,6 +91,18 @@ TEST_F(KeptChanges, WhatAPlotHasNoRoomForWaitsAlsoOverARestartUntilThereIs) {
     EXPECT_EQ(sent_, (Ids{11, 12, 13, 14, 15}));
 }
 
+TEST_F(KeptChanges, WhoeverHasMadeAndDeletedAThingWhileNothingWasStoredComesBackAlone) {
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    Build(12);
+    AnnaSays(Kind::Told, {{12, 40, Things(12, "drum", {})}});
+    peer_->Build({{.id = 12, .took = {12}}});
+    Leave();
+    Come();
+    for (int i = 0; i < 400; i++) Frame(), peer_->Update({.me = {2}, .host = {2}, .hostBuilds = true, .iBuild = true});
+    EXPECT_TRUE(peer_->Own().IsEmpty());
+}
+
 TEST_F(KeptChanges, ABrokenLineCostsNothingThoughTheDiskIsFull) {
     AnnaSays(Kind::CaughtUp, {});
     PlayWithAnna();

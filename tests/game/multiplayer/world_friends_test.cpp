@@ -76,6 +76,9 @@ protected:
         if (Friend* const host = Host()) Crash(*host);
     }
     void OneLeaves() { Leave(Any()); }
+    void AllLeave() {
+        for (Friend& one : friends_) Leave(one);
+    }
     void SomeCome() {
         for (Friend& one : friends_)
             if (OneIn(2)) Come(one);
@@ -386,6 +389,7 @@ const std::vector<WorldFriends::Deed> WorldFriends::kDeeds{
     {"somebody crashes", 3, &WorldFriends::OneCrashes},
     {"the host crashes", 3, &WorldFriends::TheHostCrashes},
     {"somebody leaves", 3, &WorldFriends::OneLeaves},
+    {"all leave", 1, &WorldFriends::AllLeave},
     {"some come", 6, &WorldFriends::SomeCome},
     {"a game hangs", 3, &WorldFriends::OneHangs},
     {"a line breaks", 3, &WorldFriends::ALineBreaks},
