@@ -43,6 +43,8 @@ void Room::Welcome(const Seat& newcomer) {
     for (const Seat& seat : Players()) newcomer.link->Say(Topic::PlayerObject, Writer().Player(seat.player).Id(seat.object));
     for (const Seat& seat : Players())
         if (&seat != &newcomer) newcomer.link->Say(Topic::Joined, Joined(seat));
+    for (const Seat& seat : Players())
+        if (seat.absent) newcomer.link->Say(Topic::Absent, Writer().Player(seat.player).Number(seat.absent));
     newcomer.link->Say(Topic::Joined, Joined(newcomer));
     FollowLeader();
 }
