@@ -81,7 +81,9 @@ Task<> ExpectBotsAhead(Words) {
     const auto standings = RoamEvents().GetStandingsSnapshot();
     const auto isBot = [](const EventParticipant& one) { return one.IsBot(); };
     const auto bots = std::ranges::count_if(standings, isBot);
-    const auto scored = std::ranges::count_if(standings, [&](const auto& one) { return isBot(one) && one.standing > 0; });
+    // Whoever was thrown out stands below zero, whatever they had scored.
+    const auto gotSomewhere = [](const EventParticipant& one) { return one.IsBot() && (one.score > 0 || one.standing > 0); };
+    const auto scored = std::ranges::count_if(standings, gotSomewhere);
     const auto winner = RoamEvents().TryGetEventWinner();
     const auto ties = [&](const auto& one) { return isBot(one) && one.standing >= winner->standing; };
     if (!winner || std::ranges::none_of(standings, ties)) throw Error("No bot has won");
