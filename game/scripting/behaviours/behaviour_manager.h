@@ -43,7 +43,7 @@ public:
     void Raise(const std::string& eventName, const ScriptArguments& = {});
     void SendTo(const std::string& objectId, const std::string& eventName, const ScriptArguments& = {});
 
-    // The script editor calls these.
+    // Answers for a script editor that gives objects scripts. The present one doesn't ask, since no level has such objects
     std::string GetObjectCatalogJson() const;
     std::string AttachFromIde(const std::string& objectId) const;
 

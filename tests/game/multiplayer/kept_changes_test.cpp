@@ -52,6 +52,16 @@ protected:
     void Build(TreeId id, Vec3 place = {}) {
         peer_->Build({{.id = id, .objects = Things(id, "drum", place), .brought = {id}}});
     }
+    // Ben puts Anna's drum 11 into a pile. Returns that.
+    std::shared_ptr<SavedEntityCollection> PutAnnasDrumIntoAPile() {
+        AnnaSays(Kind::CaughtUp, {});
+        AnnaTakes(11);
+        PlayWithAnna();
+        auto pile = Things(12, "pile", {}, 1);
+        pile->runtimeIdentifiers[1] = ObjectId(11);
+        peer_->Build({{.id = 12, .objects = pile, .brought = {11, 12}}, {.id = 11, .took = {11}}});
+        return pile;
+    }
     void AnnaSays(Kind kind, const WorldTrees& trees) { peer_->Hear(trees, kind, 0); }
     void AnnaTakes(TreeId id) {
         stored_.push_back({id, 10 + id, Things(id, "drum", {})});
@@ -176,12 +186,7 @@ TEST_F(KeptChanges, WhatWasToGoIntoARefusedGroupIsNotDeletedAtTheNextHost) {
 }
 
 TEST_F(KeptChanges, WhatSomebodyPutsBackIsNotTakenAwayAgainAtTheNextHost) {
-    AnnaSays(Kind::CaughtUp, {});
-    AnnaTakes(11);
-    PlayWithAnna();
-    auto pile = Things(12, "pile", {}, 1);
-    pile->runtimeIdentifiers[1] = ObjectId(11);
-    peer_->Build({{.id = 12, .objects = pile, .brought = {11, 12}}, {.id = 11, .took = {11}}});
+    const auto pile = PutAnnasDrumIntoAPile();
     AnnaSays(Kind::Told, {{12, 40, pile}});  // she has heard from an earlier host that 11 isn't alone any more
     AnnaSays(Kind::Told, {{.id = 12, .edit = 50}, {11, 51, Things(11, "drum", {})}});
     Play({3}, true);
@@ -191,12 +196,7 @@ TEST_F(KeptChanges, WhatSomebodyPutsBackIsNotTakenAwayAgainAtTheNextHost) {
 }
 
 TEST_F(KeptChanges, WhatWasToGoIntoAGroupIsShownOnceIfOthersHaveChangedItSince) {
-    AnnaSays(Kind::CaughtUp, {});
-    AnnaTakes(11);
-    PlayWithAnna();
-    auto pile = Things(12, "pile", {}, 1);
-    pile->runtimeIdentifiers[1] = ObjectId(11);
-    peer_->Build({{.id = 12, .objects = pile, .brought = {11, 12}}, {.id = 11, .took = {11}}});
+    PutAnnasDrumIntoAPile();
     Leave();
     stored_ = {{11, 50, Things(11, "drum", {}, 1)}};  // somebody has put something on it
     Come();
