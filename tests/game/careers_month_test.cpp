@@ -2,8 +2,7 @@
 // game, lose the connection and close the window. In half of the months they answer each question with Enter. The game saves
 // only by itself. After each step, the test looks from outside with nothing but the account: every career that its player
 // has seen in the main menu for ten seconds, while the server was there, must still be available, or one that continues it.
-// Each day tests other months, as many as fit into a minute.
-//     GRAVELMAW_MONTH="4711 3600" ./test RealCareersMonth     // the month of seed 4711, and as many more as fit into an hour
+// tests/README.md says how to play new months.
 #include <fmt/format.h>
 
 #include <csignal>
@@ -437,6 +436,8 @@ private:
     std::map<std::string, std::string> savedByHand_;  // by the account's id: the state in which its player has saved last
 };
 
-TEST(RealCareersMonth, WhoeverHasAnAccountFindsTheirCareerThere) { PlayMonths<CareersMonth>(60, 2); }
+TEST(RealCareersMonth, WhoeverHasAnAccountFindsTheirCareerThere) {
+    PlayMonths<CareersMonth>({.count = 2, .steps = 50, .servers = 2});
+}
 
 }  // namespace

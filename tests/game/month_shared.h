@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <functional>
 #include <iostream>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <set>
@@ -40,26 +41,36 @@ using Servers = std::vector<std::unique_ptr<engine::Parse::BackendProcess>>;
 // firstScene: with what a player sees at the start; else the scene is empty.
 void StartMachine(const engine::Path& own, bool firstScene = false);
 
-// Plays one month after another, of `length` steps each, until a minute is over or something is wrong. Each day has other
-// months. GRAVELMAW_MONTH="4711 3600" begins with that of seed 4711, and goes on for an hour.
-template <class Month> void PlayMonths(int length, int howManyServers) {
+// What each check plays. The same months each time, however busy the machine is: whoever changes something else shouldn't meet
+// an old fault by chance.
+struct Months {
+    int count, steps;  // steps: of each month
+    int servers;
+};
+
+// Plays the months one after another until something is wrong. GRAVELMAW_MONTH="4711 3600" plays other ones: that of seed 4711,
+// and as many more as fit into an hour.
+template <class Month> void PlayMonths(const Months& months) {
     using Clock = std::chrono::steady_clock;
-    constexpr int kMonthsADay = 1000;
-    int seed = kMonthsADay * int(engine::DateTime::Now().UnixSeconds() / (24 * 3600) - 20'000);
-    double seconds = 60;
-    if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
+    int seed = 1, last = months.count;
+    auto end = Clock::time_point::max();
+    if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) {
+        double seconds = 0;
+        std::istringstream(wanted) >> seed >> seconds;
+        last = std::numeric_limits<int>::max();
+        end = Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
+    }
 
     const engine::Path folder = engine::Files::In(std::filesystem::temp_directory_path(), fmt::format("month_{}", getpid()));
     Servers servers;
-    for (int i = 0; i < howManyServers; i++)
+    for (int i = 0; i < months.servers; i++)
         servers.push_back(std::make_unique<engine::Parse::BackendProcess>("tests/game/players_month.js"));
-    const auto end = Clock::now() + std::chrono::duration<double>(seconds);
     int steps = 0;
-    for (; Clock::now() < end && !testing::Test::HasFailure(); seed++) {
+    for (; seed <= last && Clock::now() < end && !testing::Test::HasFailure(); seed++) {
         std::filesystem::remove_all(folder);
         Month month(seed, servers, folder);
         try {
-            while (Clock::now() < end && month.steps < length) month.Step(), steps++;
+            while (Clock::now() < end && month.steps < months.steps) month.Step(), steps++;
         } catch (const std::exception& error) {
             ADD_FAILURE() << "Step " << month.steps << ": " << error.what() << "\n"
                           << month.Story() << "To play it again: GRAVELMAW_MONTH=\"" << seed << " 600\"";

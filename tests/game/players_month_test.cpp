@@ -1,9 +1,8 @@
 // Simulates a month with two machines, two servers, the real save files and the real backend: careers, championships,
 // painted trucks, levels, replays, films, worlds and leagues. Friends sign up and forget to sign out, or have no account;
 // connections break, answers get lost, windows are closed, and a clock is wrong, all in random order. After each step,
-// everything that was made must still exist, exactly once, and belong to the right player. Each day tests other months, as
-// many as fit into a minute.
-//     GRAVELMAW_MONTH="4711 3600" ./test RealBackendMonth     // the month of seed 4711, and as many more as fit into an hour
+// everything that was made must still exist, exactly once, and belong to the right player.
+// tests/README.md says how to play new months.
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
@@ -871,6 +870,6 @@ private:
     std::map<std::pair<int, int>, std::pair<std::string, Career>> saves_;  // by account and machine
 };
 
-TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) { PlayMonths<Month>(150, kServers); }
+TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) { PlayMonths<Month>({.count = 4, .steps = 150, .servers = kServers}); }
 
 }  // namespace

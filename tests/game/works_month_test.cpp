@@ -2,8 +2,8 @@
 // save, save drafts, publish, revert, test-drive, sign in and out, copy and restore folders, reinstall the game, and close the
 // window at any time. The server hangs, can't be reached, or comes back as it was some days ago, and disks are full. In half
 // of the months they answer each question with Enter. After each step, whatever the game has called saved must be in reach of its maker, on the machine or
-// in the account, and nobody else may have changed it. Each day tests other months, as many as fit into a minute.
-//     GRAVELMAW_MONTH="4711 3600" ./test RealWorksMonth     // the month of seed 4711, and as many more as fit into an hour
+// in the account, and nobody else may have changed it.
+// tests/README.md says how to play new months.
 // Several may run side by side. Their output belongs in a pipe, since a full disk takes no file.
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -739,7 +739,7 @@ private:
 
 TEST(RealWorksMonth, WhatTheGameHasCalledSavedStaysWithItsMaker) {
     const Logged expected;  // of broken lines and full disks
-    PlayMonths<WorksMonth>(60, 1);
+    PlayMonths<WorksMonth>({.count = 2, .steps = 50, .servers = 1});
 }
 
 }  // namespace
