@@ -7,12 +7,14 @@
 #include <limits>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <ranges>
 #include <set>
 
 #include "engine/app/application.h"
 #include "engine/assets/assets.h"
 #include "engine/assets/preferences.h"
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
@@ -60,17 +62,17 @@ std::string ForPeople(const std::string& json) {
 
 std::string SeenKey() { return "Snagwire.goalsObserved." + Application::Info().version; }
 
-std::set<std::string, std::less<>>& Seen() {
-    static auto& seen = *[] {
-        auto* keys = new std::set<std::string, std::less<>>;
+using Keys = std::set<std::string, std::less<>>;
+std::optional<Keys> seen;  // nothing: not read yet
+
+Keys& Seen() {
+    if (!seen) {
+        seen.emplace();
         const std::string stored = Preferences::Text(SeenKey());
-        for (std::size_t from = 0, to; from < stored.size(); from = to + 1) {
-            to = std::min(stored.find('\n', from), stored.size());
-            if (to > from) keys->insert(stored.substr(from, to - from));
-        }
-        return keys;
-    }();
-    return seen;
+        for (const auto key : std::views::split(stored, '\n'))
+            if (!key.empty()) seen->emplace(key.begin(), key.end());
+    }
+    return *seen;
 }
 
 void MarkSeen(const std::string& id) {
@@ -98,6 +100,12 @@ std::string RecentException() {
     if (Time::Real() - exception.at > kExceptionWindow) return "";
     return exception.title.empty() ? "an exception" : exception.title;
 }
+
+// Tests start one game after another, and each has its own folder and clock.
+const StartupHook forget{Startup::Earliest, [] {
+                             All().clear(), seen.reset();
+                             exception.at = -std::numeric_limits<double>::infinity();
+                         }};
 
 // ---- What happens when a declaration runs
 
