@@ -7,6 +7,7 @@
 #include "game/data/livery/livery_restore.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/livery_upload.h"
+#include "game/data/livery/needed_pictures.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/livery/truck_state.h"
 #include "game/data/store/database.h"
@@ -62,6 +63,7 @@ static void Put(const KeptLivery& one) {
 
 static void ShowAll() {
     LoadLiveryTrucks();
+    NoteNeedsOfTrucks();
     if (!Truck(profile->truck) && EnsureSelectedTruckValid()) SaveProfile();
     ApplyFavoritesToTrucks();
     CompareLiveriesAgain();

@@ -5,6 +5,7 @@
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "game/data/livery/livery_upload.h"
+#include "game/data/livery/needed_pictures.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/livery/truck_state.h"
 #include "game/data/records/database_assets.h"
@@ -168,6 +169,7 @@ void DeleteLiveryUnlockedRecord(const LiveryUnlocked& livery) {
     DeleteRewardInfoForTruck(livery.truck);
     ForgetTruckState(livery.truck);
     Delete(livery);
+    NoteNeedsOfTruck(livery.truck);
     DatabaseAssets::RemoveTruck(livery.truck);
 }
 
@@ -217,10 +219,7 @@ void SetLiveryEventObjectId(int truckOID, const std::string& eventObjectId, bool
     // Otherwise, others would see the old paint. Whoever loads the new paint finds its address
     livery->liveryKtx2Url.clear();
     StoreObject(*livery);
-    if (!eventObjectId.empty())
-        for (const std::string& key : {CacheKeys::LiveryThumb(eventObjectId), CacheKeys::LiverySkin(eventObjectId),
-                                       CacheKeys::LiverySkinKtx2(eventObjectId)})
-            FileCache::Promote(key);
+    NoteNeedsOfTruck(truckOID);
     if (upload) UploadLiveryAsync(truckOID);
 }
 

@@ -7,6 +7,7 @@
 #include "engine/types/codec.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/livery_upload.h"
+#include "game/data/livery/needed_pictures.h"
 #include "game/data/livery/worn_livery.h"
 #include "game/data/store/database.h"
 #include "game/framework/saving/serialization_helper.h"
@@ -55,6 +56,7 @@ void SaveTruckReward(int truckOID, Bytes rewardData, bool upload) {
         try {
             ReplaceObject(reward);
             LiveryLookChanged(truckOID, kCustomised);
+            NoteNeedsOfTruck(truckOID);
         } catch (const std::exception&) {
             LogFailure(truckOID);
         }
@@ -84,12 +86,14 @@ void MergeTruckReward(int truckOID, const Bytes& theirs) {
         LogFailure(truckOID);
     }
     LiveryLookChanged(truckOID, kCustomised);
+    NoteNeedsOfTruck(truckOID);
 }
 
 void DeleteRewardInfoForTruck(int truckOID) {
     try {
         if (RecordStore* store = ObjectDb()) store->RemoveWithKey<RewardInfo>(std::to_string(truckOID));
         LiveryLookChanged(truckOID, kCustomised);
+        NoteNeedsOfTruck(truckOID);
     } catch (const std::exception&) {
         LogFailure(truckOID);
     }

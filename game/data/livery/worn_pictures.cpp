@@ -64,12 +64,15 @@ std::string IdAt(const Place& place, const PropertyMaps& parts) {
     return id == part->second.end() ? std::string() : id->second.Text();
 }
 
-std::map<std::string, const Kind*> WornBy(const LiveryUnlocked& livery) {
-    std::map<std::string, const Kind*> worn{{livery.eventObjectId, &kBody}};
-    const PropertyMaps parts = PartsOf(livery.truck);
+std::map<std::string, const Kind*> WornBy(int truck, const std::string& paint) {
+    std::map<std::string, const Kind*> worn{{paint, &kBody}};
+    const PropertyMaps parts = PartsOf(truck);
     for (const Place& place : kPlaces) worn.emplace(IdAt(place, parts), &place.kind);
     worn.erase("");
     return worn;
+}
+std::map<std::string, const Kind*> WornBy(const LiveryUnlocked& livery) {
+    return WornBy(livery.truck, livery.eventObjectId);
 }
 
 // One after another: the server paints only a few at once for each player.
@@ -142,6 +145,13 @@ std::vector<Parse::Data> WornPictures(const LiveryUnlocked& livery) {
     std::vector<Parse::Data> ids;
     for (const auto& [id, kind] : WornBy(livery)) ids.emplace_back(id);
     return ids;
+}
+
+std::set<std::string> FilesWorn(int truck, const std::string& paint) {
+    std::set<std::string> files;
+    for (const auto& [id, kind] : WornBy(truck, paint))
+        for (const auto key : kind->files) files.insert(key(id));
+    return files;
 }
 
 Task<bool> BringPictures(LiveryUnlocked livery, Parse::Map elsewhere) {

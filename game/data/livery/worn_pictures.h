@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+#include <string>
 #include <vector>
 
 #include "engine/core/task.h"
@@ -12,6 +14,8 @@
 namespace game::Database {
 
 std::vector<engine::Parse::Data> WornPictures(const GameEntities::LiveryUnlocked&);  // ids of the pictures on the livery
+// The files of the pictures on any truck, by their keys in the cache. `paint`: the event of its livery; empty: it has none
+std::set<std::string> FilesWorn(int truck, const std::string& paint);
 
 // Uploads the pictures that the player's server lacks, and lets the truck wear the copies. `elsewhere`: the ids of these
 // pictures, each with the id of a copy that was made before, or with an empty one. True: the truck wears copies now, which

@@ -12,6 +12,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "game/data/livery/livery_trucks.h"
+#include "game/data/livery/needed_pictures.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/file_log.h"
 #include "game/data/store/levels.h"
@@ -93,6 +94,8 @@ Task<> OpenAsync() {
         throw Cancelled();  // the game can't go on without the store
     }
     LoadLiveryTrucks();
+    NoteNeedsOfTrucks();
+    NoteNeedsOfPosters();
     co_await DbCheck();
 }
 

@@ -1,5 +1,6 @@
 #include "game/data/store/media.h"
 
+#include "game/data/livery/needed_pictures.h"
 #include "game/data/store/database.h"
 
 namespace game::Database {
@@ -44,11 +45,13 @@ void StorePosterAssignment(const std::string& userId, const std::string& key, co
     poster.updatedAt = updatedAt;
     poster.isInAccount = isInAccount;
     StoreOwned(poster);
+    NoteNeedsOfPosters();
 }
 
 void DeletePosterAssignment(std::string_view userId, std::string_view key) {
     if (key.empty()) return;
     if (const auto poster = FindPoster(userId, key)) Delete(*poster);
+    NoteNeedsOfPosters();
 }
 
 }  // namespace game::Database

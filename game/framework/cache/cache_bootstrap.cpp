@@ -81,6 +81,18 @@ void DropRetiredKeys() {
     SetDone(".retired_keys_v1", fmt::format(" dropped={}", dropped));
 }
 
+// Earlier versions let players' own pictures expire, too. What they need is only known later in this start, so none goes before that.
+void KeepUntilNeedsAreKnown() {
+    const int today = FileCache::CurrentGameDay();
+    const CacheManifest::Records all = FileCache::manifest.All();
+    for (auto [key, record] : all) {
+        if (record.expireGameDay < 1 || record.expireGameDay > today || !CacheKeys::IsObfuscated(key)) continue;
+        record.expireGameDay = today + 1;
+        FileCache::manifest.Set(key, record);
+    }
+    SetDone(".needs_v1");
+}
+
 // A step that fails is taken again at the next start, and keeps nothing else from starting.
 void Once(std::string_view step, std::string_view what, void (*take)()) {
     try {
@@ -107,6 +119,7 @@ void Initialize() {
     });
     Once(".astc_reflip_v1", "ASTC reflip invalidation", &DropFlippedSkins);
     Once(".retired_keys_v1", "Retired key sweep", &DropRetiredKeys);
+    Once(".needs_v1", "Keeping players' own pictures", &KeepUntilNeedsAreKnown);
     Snagwire::Goal(kMigrated, kMigrated, "Start the game once with pictures of an earlier version")
         .Category("Persistence")
         .IsTrue(IsDone(".migrated_v1"), "legacy cache migration did not complete (sentinel missing)");

@@ -17,3 +17,10 @@ void RecordAccess(const CacheEntry&, bool isWritten = false);
 void MoveFile(const engine::Path& from, const engine::Path& to);  // replaces an existing file. Also works between two disks
 
 }  // namespace game::FileCache
+
+namespace game::NeededFiles {
+
+void Load();
+void Save();  // if anything has changed
+
+}  // namespace game::NeededFiles

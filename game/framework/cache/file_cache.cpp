@@ -14,6 +14,7 @@
 #include "engine/core/log.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/cache_state.h"
+#include "game/framework/cache/needed_files.h"
 
 using namespace engine;
 
@@ -51,10 +52,14 @@ void MoveFile(const Path& from, const Path& to) {
 void Start() {
     scrambler = Scrambler(Application::Info().deviceId);
     manifest.Load(RootOf(CacheTier::Persistent) / "manifest.json");
+    NeededFiles::Load();
     Files::makeRoom = &MakeRoom;
 }
 
-void Flush() { manifest.Flush(); }
+void Flush() {
+    manifest.Flush();
+    NeededFiles::Save();
+}
 
 int CurrentGameDay() {
     constexpr std::string_view kDay = "FileCache.GameDay", kDate = "FileCache.GameDay.LastDate";
@@ -77,7 +82,10 @@ void RecordAccess(const CacheEntry& entry, bool isWritten) {
 
 // ---- Functions for callers
 
-CacheEntry Get(CacheTier tier, std::string key, int ttlGameDays) { return {tier, std::move(key), ttlGameDays}; }
+CacheEntry Get(CacheTier tier, std::string key, int ttlGameDays) {
+    if (NeededFiles::Has(key)) tier = CacheTier::Persistent;
+    return {tier, std::move(key), ttlGameDays};
+}
 
 void Release(std::string_view key) {
     if (Files::IsPlainName(key)) {

@@ -48,7 +48,8 @@ struct CacheEntry {
 //     if (const auto picture = thumb.ReadBytes()) Show(*picture);
 namespace FileCache {
 
-CacheEntry Get(CacheTier, std::string key, int ttlGameDays = 30);
+CacheEntry Get(CacheTier, std::string key,
+               int ttlGameDays = 30);          // persistent in any case if somebody needs it: see NeededFiles
 void Release(std::string_view key);            // deletes it from both tiers
 int DropByKeyPrefix(std::string_view prefix);  // deletes all that begin like this, and says how many there were
 // the keys of persistent files that begin like this. Scrambled ones aren't found, since their names say nothing

@@ -11,6 +11,7 @@
 #include "engine/core/log.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/cache_state.h"
+#include "game/framework/cache/needed_files.h"
 
 using namespace engine;
 
@@ -66,7 +67,7 @@ void ReleaseExpired() {
     const int today = CurrentGameDay();
     std::vector<std::string> expired;
     for (const auto& [key, record] : manifest.All())
-        if (record.expireGameDay >= 1 && record.expireGameDay < today) expired.push_back(key);
+        if (record.expireGameDay >= 1 && record.expireGameDay < today && !NeededFiles::Has(key)) expired.push_back(key);
     for (const std::string& key : expired) Release(key);
 }
 

@@ -15,10 +15,12 @@
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/util/budgets.h"
 #include "game/framework/util/words.h"
+#include "game/levels/files/level_pictures.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
+#include "game/online/generation/own_pictures.h"
 #include "game/online/generation/texture_client.h"
 #include "game/online/levels/leagues/kept_league.h"
 #include "game/online/levels/level_query.h"
@@ -93,16 +95,6 @@ Task<Parse::Map> Pack(LevelPtr level, Bytes bytes) {
     co_return parameters;
 }
 
-// The textures that were painted in words. The level only names them, and they lie at the server.
-std::set<std::string> TexturesIn(const Bytes& level) {
-    std::set<std::string> ids;
-    for (const SavedEntity& entity : SceneEditData::FromBytes(level).sceneEntityData.entities)
-        for (const auto& [part, values] : entity.propertyMaps)
-            if (const auto id = values.find("eventObjectId"); id != values.end() && !id->second.Text().empty())
-                ids.insert(id->second.Text());
-    return ids;
-}
-
 // False: the server should be asked again.
 Task<bool> Send(LevelPtr level, std::string player) {
     auto bytes = co_await FetchLevelBytes(level, false);
@@ -124,8 +116,8 @@ Task<bool> Send(LevelPtr level, std::string player) {
                 "lvl_changed_apart",
                 "\"{0}\" was also changed on another machine. Both are kept: you find the other one with PUBLISH, REVERT.")
                 .With(EscapeRichText(level->Name())));
-    co_await AITextureClient::BringLost(
-        co_await Workers::Run([bytes = std::move(bytes).Value()] { return TexturesIn(bytes); }));
+    co_await AITextureClient::BringLost(co_await Workers::Run(
+        [bytes = std::move(bytes).Value()] { return LevelPictures::In(SceneEditData::FromBytes(bytes).sceneEntityData); }));
     co_return true;
 }
 
@@ -307,6 +299,8 @@ Task<> Compare() {
     if (!MaySend(player)) co_return;
     co_await DropDeleted(*account);
     co_await FetchMissing(*account, player);
+    co_await LevelPictures::NoteNeeds();
+    OwnPictures::Fetch();
 }
 
 std::vector<LevelPtr> NotInAccount() {

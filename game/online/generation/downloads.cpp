@@ -2,8 +2,11 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "engine/net/web.h"
+#include "game/framework/cache/needed_files.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/ownership.h"
 
@@ -18,7 +21,15 @@ Task<Response<Bytes>> Get(std::string url, Cancel cancel) {
     co_return WebRequestError(reply);
 }
 
+bool MayReplace(const CacheEntry& entry) {
+    if (!entry.Exists() || entry.From() == FileCache::place) return true;
+    return std::ranges::none_of(NeededFiles::OwnersOf(entry.key), [](const std::string& owner) {
+        return Ownership::ServerOf(owner) != Ownership::ServerHere();
+    });
+}
+
 Task<> Keep(CacheEntry entry, Bytes content) {
+    if (!MayReplace(entry)) co_return;
     try {
         co_await entry.WriteBytesAsync(std::move(content));
     } catch (const std::exception& error) {

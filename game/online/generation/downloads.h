@@ -9,7 +9,10 @@
 namespace game::Downloads {
 
 engine::Task<Response<engine::Bytes>> Get(std::string url, engine::Cancel);
-// Stores a copy on disk. Failures are only logged, since the game already has the picture
+// Whether a picture from this server may take the place of the one that is here. Another server may have given that the same id: then
+// it stays if anything needs it that belongs to an account there.
+bool MayReplace(const CacheEntry&);
+// Stores a copy on disk, if it may. Failures are only logged, since the game already has the picture
 engine::Task<> Keep(CacheEntry, engine::Bytes);
 
 // Another server may have given its own picture the id of one from the player's. So where they are at their own server, what another

@@ -169,6 +169,7 @@ Task<> BringLost(std::set<std::string> ids) {
                                                                    CloudFuncOptions::NoRetry);
     if (!answer.Success()) co_return;  // an older server
     for (const Parse::Data& id : answer.Value()["lacking"].List()) {
+        if (!std::ranges::count(unknown, id)) continue;  // a server could ask for any picture whose id it knows
         auto picture = co_await PictureOf(id.Text()).ReadBytesAsync();
         if (!picture || Ownership::Player() != player) co_return;
         const auto brought = co_await ParseUtil::CallWithin(

@@ -12,6 +12,7 @@
 #include "game/online/backend/ownership.h"
 #include "game/online/backend/parse_cfg.h"
 #include "game/online/generation/generic_images.h"
+#include "game/online/generation/own_pictures.h"
 
 using namespace engine;
 
@@ -110,6 +111,7 @@ static Task<bool> Exchange(std::shared_ptr<ParseUser> user) {
         }
     }
     if (Player() == user->Id()) Take(all, here);
+    OwnPictures::Fetch();
     co_return true;
 }
 

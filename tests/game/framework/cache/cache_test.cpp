@@ -9,6 +9,7 @@
 #include "engine/core/log.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/cache_state.h"
+#include "game/framework/cache/needed_files.h"
 #include "tests/engine_test.h"
 
 namespace game {
@@ -176,6 +177,32 @@ TEST_F(CacheTest, LetsGoOfWhatNobodyUses) {
     PassDays(100);
     FileCache::Maintain();
     EXPECT_TRUE(FileCache::Get(Persistent, "for good").Exists());
+}
+
+TEST_F(CacheTest, WhatPlayersNeedStaysWithTheirDataUntilNothingNeedsIt) {
+    const std::string paint = CacheKeys::LiverySkinKtx2("1"), tyres = CacheKeys::AiKtx2("2");
+    Write(Temporary, paint);
+    const auto need = [](const std::string& truck, std::set<std::string> keys) {
+        NeededFiles::Note(truck, {.owner = "anna", .keys = std::move(keys)});
+    };
+    need("truck 1", {paint, tyres, "../secret"});
+    need("truck 2", {paint});
+    Write(Temporary, tyres);
+    EXPECT_TRUE(FileCache::Get(Temporary, paint).IsPersistent());
+    EXPECT_TRUE(FileCache::Get(Temporary, tyres).IsPersistent()) << "it came later";
+    FileCache::Flush();
+    PassDays(100);
+    Restart();
+    EXPECT_EQ(Read(paint), "content");
+
+    NeededFiles::Forget("truck 1");
+    PassDays(30);
+    FileCache::Maintain();
+    EXPECT_TRUE(FileCache::Get(Temporary, tyres).Exists()) << "its last day";
+    PassDays(1);
+    FileCache::Maintain();
+    EXPECT_FALSE(FileCache::Get(Temporary, tyres).Exists());
+    EXPECT_TRUE(FileCache::Get(Temporary, paint).Exists()) << "the other truck wears it";
 }
 
 TEST_F(CacheTest, KeepsTheTemporaryTierSmall) {
