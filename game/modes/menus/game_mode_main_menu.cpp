@@ -20,9 +20,11 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/levels/files/level_copies.h"
+#include "game/levels/files/level_pictures.h"
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/showroom.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/world_pictures.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/connection.h"
@@ -99,6 +101,7 @@ static Task<bool> StaysWithCareer() {
 Task<> GameModeMainMenu::Open(GameModeMachine&) {
     instance = this;
     co_await Careers::FollowPlayer(true);
+    LevelPictures::NoteNeeds().Forget();
     CatchUpWithBackend(CancellationToken()).Forget();
     GamePopups::PrefetchCompletedLeaguePodiums();
     Jukebox::SetVolume(100);
@@ -221,6 +224,7 @@ Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     co_await GameConfig::Initialize();
     co_await Database::ReconcileLiveryTrucksOnStartupAsync();
     co_await PosterAssignment::ReconcileAndRehydrate(false);
+    co_await WorldPictures::NoteNeeds();
 }
 
 void GameModeMainMenu::PlayJukebox() {

@@ -34,6 +34,7 @@ static void Read(const Data& from, BuildWorldInfo& to) {
     to.players = Conversion::AsNumber(from["players"]).Int();
     to.revision = Conversion::AsNumber(from["revision"]).Int();
     to.hasPassword = from["hasPassword"].Bool();
+    to.isBuilder = from["isBuilder"].Bool();
     to.listed = from["listed"].Bool();
     to.closed = from["closed"].Bool();
 }

@@ -19,6 +19,7 @@ struct BuildWorldInfo {
     std::string lockedNetworkVersion;  // only games of this version get in; empty: all
     int maxPlayers = 0, players = 0, revision = 0;
     bool hasPassword = false;            // whether this player needs a password
+    bool isBuilder = false;              // whether the owner lets this player build. Older servers don't say
     bool listed = true, closed = false;  // players always see their own worlds, also unlisted and closed ones
 };
 

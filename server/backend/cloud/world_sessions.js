@@ -8,6 +8,7 @@ const {nameSession, isSessionOf} = require('./session_names');
 const {ENTRY, VISIT, anyWorld, guestOf, roleIn, manages, writes, needsPassword, isClosed, worldsFor, describe} = require('./worlds');
 const {addressOf} = require('../senders');
 const {Shared} = require('../shared');
+const {sql} = require('../sql');
 
 const READY_WITHIN = 30_000;  // ms in which a new host must open the world. After that, another player may host
 // Ms without a report from the host, who reports every 10 s, until the session counts as gone. Players who can't find the
@@ -164,13 +165,18 @@ define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (
 // The number of players in each world, by its id.
 const playersByWorld = () => visits.countByWords();
 
+// Those of these worlds where the player has a plot.
+const withPlotOf = async (user, ids) => new Set(!user ? [] : (await sql(
+  'SELECT DISTINCT "worldId" AS id FROM "BuildPlot" WHERE "worldId" = ANY($1) AND assigned = $2 AND "deletedAt" IS NULL', [ids, user.id])).map(one => one.id));
+
 define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
   const players = await playersByWorld(), first = firstOf(request), count = request.params.returnCount;
   const found = await worldsFor(request.user, players, first, count + 1), ids = found.slice(0, count).map(one => one.id);
-  const worlds = new Map((await findByIds('BuildWorld', ids, 'Owner')).map(world => [world.id, world]));
+  const worlds = new Map((await findByIds('BuildWorld', ids, 'Owner')).map(world => [world.id, world])), withPlot = await withPlotOf(request.user, ids);
   return {next_page: found.length > count ? String(first + count) : null, worlds: ids.map(id => worlds.get(id)).filter(Boolean).map(world => ({
     ...describe(world), hasPassword: needsPassword(request, world), ownerName: world.get('Owner')?.get('username') ?? '',
     screenshotUrl: world.get('screenshot')?.url() ?? '', players: isClosed(world) ? 0 : players.get(world.id) ?? 0, listed: world.get('listed'), closed: isClosed(world),
+    isBuilder: writes(request, world) || withPlot.has(world.id),
   }))};
 });
 

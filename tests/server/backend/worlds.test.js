@@ -55,6 +55,8 @@ test('a world is founded, hosted by one, built by two, and stands as it was', as
   assert.deepEqual((await call(cleo, 'ListSessions_v2', {appVersion: '1'})).worlds, {[objectId]: {players: 2, region: 'eu'}});
 
   await call(anna, 'buildplot_define_v2', {...plot, bounds: {w: 9, h: 9, d: 9, x: 0, y: 0, z: 0}, assignedUserObjectId: await idOf(ben)});
+  const builds = async as => (await call(as, 'buildworld_list_v2', {returnCount: 9})).worlds.map(one => one.isBuilder);
+  assert.deepEqual([await builds(anna), await builds(ben), await builds(cleo)], [[true], [true], [false]]);
   const save = (as, revision, text, objectCount = 3) => backend.call('buildplot_save_v2', {...plot, dataBytes: data(text), revision, objectCount}, as);
   assert.equal((await save(cleo, 1, 'hers')).code, 119);
   assert.equal((await save(ben, 1, 'his')).code, 119, 'he builds by way of the host, who judges it: games believe files');
