@@ -240,6 +240,7 @@ EventLabel::EventLabel(SceneObject& object, float size)
                     .outline = size * kLetters * 0.06f,
                     .outlineColour = Colour{0.05f, 0.04f, 0.03f},
                     .wrap = false});
+    text_.Drawn().SetOrder(1);  // in front of beams, which would wash it out
 }
 
 void EventLabel::SetText(std::string_view text) {
