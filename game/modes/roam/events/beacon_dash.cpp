@@ -279,7 +279,7 @@ public:
         ring_->Fill();
         beam_ = &Kit().Beam({}, EventRole::Objective, 60);
         value_ = &Kit().Label({}, "+1", EventRole::Objective, 7);
-        aim_ = &Kit().Line(EventRole::You, 0.3f);
+        aim_ = &Kit().Line(EventRole::You, 0.5f);
     }
 
     void Tick(float) override {
@@ -324,7 +324,7 @@ public:
 private:
     // Shows a line in front of the truck that points to the beacon.
     void ShowAim(const NetworkEventZone* beacon, const std::optional<Participant>& self) {
-        constexpr float kFrom = 13, kLength = 6, kLift = 1.2f;
+        constexpr float kFrom = 13, kLength = 14, kLift = 1.2f;
         const Transform* const truck = beacon && self && Ctx().IsActive() ? Kit().TruckOf(*self) : nullptr;
         const float distance = truck ? EventModeBase::DistXZ(truck->Position(), beacon->center) : 0;
         aim_->SetVisible(distance > kFrom);

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "engine/core/random.h"
+#include "engine/core/time.h"
 #include "game/framework/util/vectors.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_visuals.h"
@@ -423,6 +424,7 @@ public:
             pad.beam = &Kit().Beam({}, EventRole::Objective, 30);
             pad.tag = &Kit().Label({}, "", EventRole::Objective, 7);
         }
+        for (Said& said : said_) said.label = &Kit().Label({}, "", EventRole::Neutral, 6);
     }
 
     void Tick(float) override {
@@ -437,6 +439,7 @@ public:
             pad.tag->SetVisible(false);
             if (i < count) Show(pad, i);
         }
+        for (Said& said : said_) said.label->SetVisible(Time::Now() < said.until);
     }
 
     void OnModeFx(uint8_t code, Vec3 at, int slot, int points) override {
@@ -444,7 +447,7 @@ public:
         const auto pop = [&](const std::string& text, EventRole role, float radius, float seconds) {
             Kit().Pulse(at, radius, role, seconds);
             const Transform* const truck = who ? Kit().TruckOf(*who) : nullptr;
-            if (truck) Kit().Pop(truck->Position() + Vec3{0, 5.5f, 0}, text, role, {.size = 6, .seconds = 2.2f, .rise = 2});
+            if (truck) Say(said_[std::size_t(slot)], *truck, text, role);
         };
         switch (Fx(code)) {
             case Fx::Stop:
@@ -466,6 +469,18 @@ private:
         EventBeam* beam = nullptr;
         EventLabel* tag = nullptr;
     };
+    struct Said {  // a text above a truck
+        EventLabel* label = nullptr;
+        double until = 0;
+    };
+
+    // Drivers look at their own truck, so the text goes with it.
+    static void Say(Said& said, const Transform& truck, const std::string& text, EventRole role) {
+        said.label->SetText(text);
+        said.label->SetRole(role);
+        said.label->Follow(&truck, {0, 5.5f, 0});
+        said.until = Time::Now() + 2.2;
+    }
 
     // The pad is grey and pulses with the music while it is forbidden. Then it has the colour of whoever has it.
     void Show(Pad& pad, int index) {
@@ -492,6 +507,7 @@ private:
 
     EventRing* floor_ = nullptr;
     std::array<Pad, kMostPads> pads_;
+    std::array<Said, IFreeroamEventContext::kParticipants> said_;  // by slot
 };
 
 std::unique_ptr<EventModeVisuals> Mode::MakeVisuals() const { return std::make_unique<MusicalTrucksVisuals>(); }
