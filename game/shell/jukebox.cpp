@@ -8,6 +8,7 @@
 #include "engine/audio/source.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
+#include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/shell/sound_manager.h"
@@ -17,6 +18,7 @@ using namespace engine;
 namespace game {
 
 static constexpr double kLeadIn = 0.1;  // seconds
+static constexpr float kFullVolume = 100;
 
 // ---- Functions for the game
 
@@ -56,8 +58,13 @@ void Jukebox::Stop() {
 bool Jukebox::IsPlaying() { return instance_ && instance_->source_->IsPlaying(); }
 
 void Jukebox::SetVolume(float percent) {
-    if (instance_) instance_->volume = percent;
+    if (instance_) instance_->volume = percent, instance_->swelling_ = 0;
     SetVolume();
+}
+
+void Jukebox::Swell(float seconds) {
+    SetVolume(kEventVolume);
+    if (instance_) instance_->swelling_ = (kFullVolume - kEventVolume) / seconds;
 }
 
 void Jukebox::SetVolume() {
@@ -185,6 +192,10 @@ void Jukebox::Begin(AudioClip& clip) {
 
 // The song itself tells when it is over: game time stands still in the pause menu, and music doesn't.
 void Jukebox::OnUpdate() {
+    if (swelling_ > 0) {
+        volume = std::min(volume + swelling_ * Time::Delta(), kFullVolume);
+        SetVolume();
+    }
     if (!goesOn_ || source_->IsPlaying()) return;
     goesOn_ = false;
     Advance();

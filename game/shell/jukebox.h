@@ -57,6 +57,8 @@ public:
     bool random = false, playOnStart = false, keepBetweenScenes = false;
     bool playMusic = true;  // false: no song follows
 
+    static constexpr float kEventVolume = 80;  // percent, while trucks can be heard
+
     static Jukebox* Instance() { return instance_.Get(); }
 
     static void Play();
@@ -68,7 +70,8 @@ public:
     static bool IsPlaying();
 
     static void SetVolume(float percent);
-    static void SetVolume();  // call it after the player's music volume, or the field `volume`, has changed
+    static void Swell(float seconds);  // grows from kEventVolume to the full volume, until SetVolume is given another
+    static void SetVolume();           // call it after the player's music volume, or the field `volume`, has changed
 
     // The handler hears of each song that begins, and at once of one that plays.
     static engine::Subscription AddHandler(SongChangeHandler);
@@ -110,6 +113,7 @@ private:
     engine::Operation clipHandle_;  // of the song that plays
     int loadGeneration_ = 0;        // counts the loads: one that ends after another has begun is ignored
     bool goesOn_ = false;           // go on with the next song when this one ends
+    float swelling_ = 0;            // by how many percent the volume grows each second
     int skipped_ = 0;               // songs in a row that had no clip
     int played_ = 0;                // how many songs have been played
     engine::Random chance_{0};      // a source of its own, so that music doesn't change the chances of anything else

@@ -28,7 +28,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kEventMusicVolume = 80, kFullVolume = 100;  // percent
 constexpr std::string_view kYellow = "#FED64C", kBlue = "#0099FF", kRed = "#FF5040";
 constexpr int kFastestRoll = 200'000;  // points by which the total on the screen may change in a frame
 
@@ -321,8 +320,7 @@ void UITrick::Overtime() {
     named_ = -1, namedAt_ = Time::Now();
     for (const auto& label : {stat, statType}) Show(label, false);  // of the trick whose name stood here
     Jukebox::Play("OVERTIME");
-    musicRamp_.Stop();
-    musicRamp_ = StartRoutine(RampMusicVolume(float(LevelOvertime())));
+    Jukebox::Swell(float(LevelOvertime()));
     TaggedEvents::Invoke("FireworkTrigger", "Overtime");
     Show(scoreOvertime);
     Show(scoreCurrent, false);
@@ -338,14 +336,6 @@ void UITrick::HideOverTime() {
     Show(scoreOvertime, false);
     Show(scoreCurrent);
 }
-Task<> UITrick::RampMusicVolume(float duration) {
-    for (float elapsed = 0; elapsed < duration;) {
-        elapsed += Time::Delta();
-        Jukebox::SetVolume(Lerp(kEventMusicVolume, kFullVolume, Clamp01(elapsed / duration)));
-        co_await NextFrame();
-    }
-    Jukebox::SetVolume(kFullVolume);
-}
 
 void UITrick::EndOvertime() {
     if (!flame) return;
@@ -359,8 +349,7 @@ void UITrick::EndOvertime() {
     }
     SetMaterial(*flame, flameMaterial.Get());
     Jukebox::NextTrack();
-    musicRamp_.Stop();
-    Jukebox::SetVolume(kEventMusicVolume);
+    Jukebox::SetVolume(Jukebox::kEventVolume);
 }
 
 // If overtime ended with a combo, the word about that tells it.

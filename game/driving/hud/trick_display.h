@@ -89,7 +89,6 @@ private:
     void ResetTrickArray();
     void PlaceMultiplier();
     engine::Task<void> HideScoreDelayed(float delay);
-    engine::Task<void> RampMusicVolume(float duration);
 
     static inline engine::Ref<UITrick> instance_;
 
@@ -103,7 +102,6 @@ private:
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // the numbers that are shown now
     int totalScoreCounter_ = 0, currentTotal_ = 0;         // the total that is shown now, and the one that it counts up to
     engine::Vec3 scoreCurrentOriginalPosition_, scoreCurrentOriginalScale_, flyingScale_;
-    engine::Routine musicRamp_;
 };
 
 }  // namespace game

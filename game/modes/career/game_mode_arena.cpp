@@ -23,7 +23,7 @@ GameModeArena::GameModeArena(std::string typeName, int level)
 
 Task<> GameModeArena::Open(GameModeMachine&) {
     Jukebox::NextTrack();
-    Jukebox::SetVolume(80);
+    Jukebox::SetVolume(Jukebox::kEventVolume);
     const Ref<Level> level = co_await OpenArena(levelAsset_.prefab, typeName);
     level->Initialise(EventInfoType::Freestyle, false, true);
     OnLevel(*level);

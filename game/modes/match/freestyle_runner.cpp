@@ -50,6 +50,7 @@ static NetworkFreestylePlayerData* OwnData() {
 }
 
 static constexpr double kGreenAfter = 2.5, kLightsGone = 2;  // seconds from the first light to green; and after green
+static constexpr double kMostOvertime = 30;                  // seconds
 static constexpr int kCountedDown = 10;                      // the seconds that are counted down at the end of a run
 
 NetworkTruck* Runner::TruckOf(PlayerRef player) {
@@ -142,7 +143,7 @@ void Runner::BeginTurn() {
                           .arenaCameras = level.levelCameras.front()->Parent()},
                  NetworkTruck::LocalCarController());
     run_->Begin();
-    Jukebox::SetVolume(80);
+    Jukebox::SetVolume(Jukebox::kEventVolume);
     UIPause::HideRestart();
     if (TrickMachine* const tricks = NetworkTruck::local->carController->trickController.get();
         tricks && !netSeats_[seat].score) {  // clears points that are left over from a lost turn
@@ -199,9 +200,8 @@ void Runner::OnOver(Run& run, End) {
 
 // Overtime adds 30 seconds at most, however often the player wins it.
 void Runner::LimitOvertime() {
-    constexpr double kMost = 30;  // seconds
     if (!run_ || !run_->Running()) return;
-    const double end = netRunStartTick_ * Network()->Session().TickSeconds() + RunSeconds() + kMost;
+    const double end = netRunStartTick_ * Network()->Session().TickSeconds() + RunSeconds() + kMostOvertime;
     UITimerCountDown& clock = *run_->Tricks()->timer;
     // Not CurrentTimeFloat(), which only learns in the next frame what this overtime has added
     const double left = clock.startedTime + clock.TargetTime() - Time::Now();
@@ -262,8 +262,12 @@ void Runner::HearOvertime(PlayerRef player, bool begins) {
     if (player == Network()->Session().Local() || netRunMode_ != FreestyleRunMode::TurnByTurn ||
         player != netActivePlayer_.Get())
         return;
-    if (!begins) return Jukebox::NextTrack();
+    if (!begins) {
+        Jukebox::SetVolume(Jukebox::kEventVolume);
+        return Jukebox::NextTrack();
+    }
     Jukebox::Play("OVERTIME");
+    Jukebox::Swell(kMostOvertime);
     TaggedEvents::Invoke("FireworkTrigger", "Overtime");
 }
 

@@ -176,7 +176,7 @@ static Heat::Lane LaneOf(const DragLine& line) {
 Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
     constexpr float kWeaker = 0.12f;
     const float power = loadedLevel_->powerMultiplier * (1 - kWeaker * Mercy(levelAsset_.oid));
-    Jukebox::SetVolume(80);
+    Jukebox::SetVolume(Jukebox::kEventVolume);
     if (!sideBySide_) loadedLevel_->HideFromLineup(pair.two.truck);
 
     RunPlace place{.arenaCameras = loadedLevel_->levelCameras.front()->Parent(), .level = &levelAsset_};
