@@ -11,9 +11,18 @@ using namespace engine;
 
 namespace game {
 
-void OnScreenKeyboardKey::ChangeKeyMode(KeyboardMode now) {
-    mode_ = now;
-    if (Text()) Text()->text = Sign();
+const std::string& OnScreenKeyboardKey::Sign() const {
+    if (mode_ == KeyboardMode::Symbol) return symModeCharacter;
+    if (mode_ == KeyboardMode::Alphanumeric || arabicCharacter.empty()) return alphaModeCharacter;
+    return caps_ && !arabicCapsCharacter.empty() ? arabicCapsCharacter : arabicCharacter;
+}
+void OnScreenKeyboardKey::ChangeKeyMode(KeyboardMode now, bool caps) {
+    mode_ = now, caps_ = caps;
+    if (!Text()) return;
+    Text()->text = Sign();
+    if (!caps) return;
+    for (char& letter : Text()->text)
+        if (letter >= 'a' && letter <= 'z') letter -= 'a' - 'A';
 }
 char32_t OnScreenKeyboardKey::GetCharacter() const {
     if (Sign().empty() || ui::FirstLetter(Sign()).bytes != int(Sign().size()))
@@ -57,16 +66,11 @@ void OnScreenKeyboardUI::OnAwake() {
 
 void OnScreenKeyboardUI::SetCaps(bool caps) {
     capsEnabled_ = caps;
-    for (const auto& key : keys)
-        if (canvas::Label* label = key->Text())
-            for (char& letter : label->text) {
-                if (caps && letter >= 'a' && letter <= 'z') letter -= 'a' - 'A';
-                if (!caps && letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-            }
+    SetKeyboardMode(mode_);
 }
 void OnScreenKeyboardUI::SetKeyboardMode(KeyboardMode mode) {
-    for (const auto& key : keys) key->ChangeKeyMode(mode);
-    SetCaps(capsEnabled_);
+    mode_ = mode;
+    for (const auto& key : keys) key->ChangeKeyMode(mode_, capsEnabled_);
 }
 
 void OnScreenKeyboardUI::FocusNeighbour(canvas::Direction first, canvas::Direction second) {
@@ -88,6 +92,8 @@ void OnScreenKeyboardKey::Describe(Type<OnScreenKeyboardKey>& t) {
     t.Name("VYRFramework.OnScreenKeyboardKey").Base<ButtonExtended>();
     t.Field("alphaModeCharacter", &OnScreenKeyboardKey::alphaModeCharacter);
     t.Field("symModeCharacter", &OnScreenKeyboardKey::symModeCharacter);
+    t.Field("arabicCharacter", &OnScreenKeyboardKey::arabicCharacter);
+    t.Field("arabicCapsCharacter", &OnScreenKeyboardKey::arabicCapsCharacter);
 }
 void OnScreenKeyboardTextField::Describe(Type<OnScreenKeyboardTextField>& t) {
     t.Name("VYRFramework.OnScreenKeyboardTextField").Base<AdvancedTextField>();

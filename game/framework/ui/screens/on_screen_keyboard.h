@@ -11,21 +11,23 @@
 // An on-screen keyboard for players with a pad. The code that opens it decides what a click does.
 namespace game {
 
-enum class KeyboardMode { Alphanumeric, Symbol };
+enum class KeyboardMode { Alphanumeric, Symbol, Arabic };
 
 class OnScreenKeyboardKey final : public ButtonExtended {
 public:
     std::string alphaModeCharacter, symModeCharacter;
+    std::string arabicCharacter, arabicCapsCharacter;  // empty: as alphaModeCharacter, as arabicCharacter
 
-    void ChangeKeyMode(KeyboardMode);
+    void ChangeKeyMode(KeyboardMode, bool caps);
     char32_t GetCharacter() const;  // throws FormatError unless its text is one letter
 
     static void Describe(engine::Type<OnScreenKeyboardKey>&);
 
 private:
-    const std::string& Sign() const { return mode_ == KeyboardMode::Alphanumeric ? alphaModeCharacter : symModeCharacter; }
+    const std::string& Sign() const;
 
     KeyboardMode mode_ = KeyboardMode::Alphanumeric;
+    bool caps_ = false;
 };
 
 // Shows what has been typed.
@@ -62,6 +64,7 @@ public:
 private:
     void FocusNeighbour(canvas::Direction first, canvas::Direction second);
 
+    KeyboardMode mode_ = KeyboardMode::Alphanumeric;
     bool capsEnabled_ = false;
 };
 

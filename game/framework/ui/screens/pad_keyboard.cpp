@@ -11,6 +11,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/graphic.h"
 #include "engine/ui/event_system.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/input/hands.h"
 
 using namespace engine;
@@ -70,10 +71,10 @@ public:
         on(UI().left, [this] { Press(Key::LeftArrow); });
         on(UI().right, [this] { Press(Key::RightArrow); });
         on(UI().capsLock, [this] { UI().SetCaps(!UI().CapsEnabled()); });
-        on(UI().symbols,
-           [this] { UI().SetKeyboardMode((symbols_ = !symbols_) ? KeyboardMode::Symbol : KeyboardMode::Alphanumeric); });
+        on(UI().symbols, [this] { ShowNextSheet(); });
         on(UI().enter, [this] { Enter(); });
         SetActive(true);
+        if (HasArabic()) ShowSheet(KeyboardMode::Arabic);
         UI().previewField->Activate();  // shows its caret
         canvas::EventData data;
         UI().controllerGroup->OnSelect(data);
@@ -93,6 +94,21 @@ public:
     bool HasEnded() { return ending_ && --ending_ == 0; }
 
 private:
+    static bool HasArabic() { return Language::CurrentLanguage() == LanguageId::Arabic; }
+    void ShowNextSheet() {
+        if (sheet_ == KeyboardMode::Arabic) return ShowSheet(KeyboardMode::Alphanumeric);
+        if (sheet_ == KeyboardMode::Alphanumeric) return ShowSheet(KeyboardMode::Symbol);
+        ShowSheet(HasArabic() ? KeyboardMode::Arabic : KeyboardMode::Alphanumeric);
+    }
+    void ShowSheet(KeyboardMode sheet) {
+        sheet_ = sheet;
+        UI().SetKeyboardMode(sheet);
+        if (!HasArabic()) return;
+        const auto write = [](canvas::Button& key, const char* text) { key.Get<ButtonExtended>()->Text()->text = text; };
+        write(*UI().capsLock, sheet == KeyboardMode::Arabic ? "أ إ آ" : "ABC");
+        write(*UI().symbols, sheet == KeyboardMode::Arabic ? "abc" : sheet == KeyboardMode::Symbol ? "ا ب ت" : "#+=");
+    }
+
     void Press(Key key) { keys_.Repeat(key), sent_++; }
     void Enter() {
         constexpr int kUntilHeard = 3;  // frames until the text field has heard of Return, and the keyboard can close
@@ -106,7 +122,8 @@ private:
     Keyboard& keys_;
     std::ptrdiff_t sent_ = 0;
     int ending_ = 0;
-    bool symbols_ = false, isMultiline_ = false;
+    KeyboardMode sheet_ = KeyboardMode::Alphanumeric;
+    bool isMultiline_ = false;
 };
 
 // ---- When it opens and closes

@@ -1,5 +1,6 @@
 #include "game/framework/ui/screens/pad_keyboard.h"
 #include "engine/ui/doc/document.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "tests/game/framework/ui/widget_stage.h"
 
@@ -55,6 +56,16 @@ TEST_F(PadKeyboardTest, FieldsKeepTheirLimitAndTheKeysOfARealKeyboard) {
     Run(0.1);
     EXPECT_EQ(field.Text(), "qx") << "what stood there stays";
     EXPECT_FALSE(PadKeyboard::IsOpen());
+}
+
+TEST_F(PadKeyboardTest, WhoSpeaksArabicWritesIt) {
+    Language::SetLanguage(LanguageId::Arabic);
+    auto& field = Part<canvas::InputField>("InputField");
+    system_.Select(&field.GetObject());
+    Run(0.1);
+    Strike({Key::PadA, Key::PadA, Key::PadY, Key::PadA, Key::PadY, Key::PadA, Key::PadY, Key::PadA});
+    EXPECT_EQ(field.Text(), "ضq~ض");
+    Language::SetLanguage(LanguageId::English);
 }
 
 // While a player writes, the letter W must not work as the throttle.
