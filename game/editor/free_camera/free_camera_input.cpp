@@ -56,6 +56,7 @@ void FreeCameraInput::ProcessKeyboardInput(const Settings& settings) {
     const float speed = settings.keyboardMoveSpeed;
     const float fastSpeed = Input::Held(Key::LeftShift) ? speed * settings.keyboardFastSpeedMultiplier : speed;
 
+    // A drag across the whole screen goes as far as the keys do in a second.
     using enum FreeCameraControlMode;
     mode = None;
     if (right && alt) {
@@ -72,10 +73,10 @@ void FreeCameraInput::ProcessKeyboardInput(const Settings& settings) {
         Turn(look * Vec2{kSweepDegrees, -kSweepDegrees}, true);
     } else if (middle && alt) {
         mode = Look;
-        Move(Vec3{-look.x, look.y, 0} * speed * 10, true, true);
+        Move(Vec3{-look.x, look.y, 0} * speed, false, true);
     } else if (middle) {
         mode = Pan;
-        Move(Vec3{look.x, look.y, 0} * fastSpeed * -10, true, false);
+        Move(Vec3{look.x, look.y, 0} * -fastSpeed, false, false);
     }
 }
 

@@ -271,6 +271,11 @@ TEST_F(ViewportTest, TheFreeCameraLooksFliesAndStaysAboveTheGround) {
     EXPECT_FALSE(ui::EventSystem::IsEditingText());
     HoldKeys({}), LetGo();
     EXPECT_TRUE(Screen::CursorShown());
+
+    const Vec3 before = eye.Position();
+    Grab(middle, middle + Vec2{300, 0}, Key::MouseMiddle), LetGo();
+    Run(0.5);
+    EXPECT_GT(Distance(eye.Position(), before), 5) << "the middle button drags the ground along";
 }
 
 TEST_F(ViewportTest, ADoubleClickFliesTheFreeCameraThere) {
