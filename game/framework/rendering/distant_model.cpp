@@ -148,7 +148,6 @@ List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
         piece.Add<MeshFilter>().SetSharedMesh(level.meshes[i].Get());
         auto& renderer = piece.Add<MeshRenderer>();
         renderer.SetSharedMaterial(materials[i]);
-        renderer.SetCastShadows(Shadows::Off);  // the original throws the shadow
         renderers.push_back(&renderer);
     }
     return renderers;
