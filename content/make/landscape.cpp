@@ -49,6 +49,7 @@ MadeFiles MakeLandscape(const Node& recipe, std::string_view name) {
     Theme theme(recipe.At<std::string>(0));
     for (const Node& line : recipe.children)
         if (!theme.Take(line)) line.Fail("A landscape has no \"" + line.word + "\"");
+    theme.stands = 0;  // players build their own
     const int seed = recipe.Get("seed", 1);
     const Lane unseen(engine::ParseNodes("lane u 7 7 4", name).front());  // a terrain wants one; the field is laid over it
     Terrain terrain(unseen, {kField, kField}, seed, theme.hills, theme.sea);

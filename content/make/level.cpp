@@ -330,7 +330,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 87,
+const engine::Maker level{".level", 88,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

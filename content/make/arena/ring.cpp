@@ -9,6 +9,7 @@ namespace {
 
 constexpr float kBarrier = 1.4f, kPanel = 11.2f;  // metres: the height of barriers, and the length of one piece
 constexpr float kApron = 3.5f;                    // from the barriers to the stands
+constexpr float kOpenEnds = 9;                    // metres beside a stand, unless stands go all round
 constexpr float kBlock = 15;                      // metres of seats between two aisles
 
 struct Side {
@@ -19,6 +20,14 @@ struct Side {
     Vec2 Right() const { return {-inwards.y, inwards.x}; }  // to the right, seen from the arena
     Vec2 At(float right, float back = 0) const { return middle + Right() * right - inwards * back; }
 };
+
+std::array<Side, 4> SidesOf(const Site& site) {
+    const Vec2 half = site.terrain.Inside();
+    return {{{0, {0, half.y}, {0, -1}, half.x},
+             {1, {0, -half.y}, {0, 1}, half.x},
+             {2, {half.x, 0}, {-1, 0}, half.y},
+             {3, {-half.x, 0}, {1, 0}, half.y}}};
+}
 
 void AddWall(Site& site, const std::string& layer, const Side& side, float back, Vec3 size, float above) {
     site.scene += "  object " + layer + std::to_string(side.number) + " at=" + Text(site.On(side.At(0, back), above)) +
@@ -124,7 +133,7 @@ std::vector<Station> Stations(const Side& side, bool bowl) {
         }
     };
     const bool round = bowl && side.number >= 2;
-    const float half = bowl ? side.half : side.half - 9;
+    const float half = bowl ? side.half : side.half - kOpenEnds;
     const int blocks = int(std::round(2 * half / kBlock));
     if (round) corner(-1, {90, 60, 30});
     for (int i = 0; i <= blocks; i++)
@@ -170,11 +179,7 @@ void AddScreen(Site& site, const Side& side, bool hasStand, Builder& b) {
 // Each side is a mesh of its own: those behind the camera cost nothing. The flags on barriers are another one, since they wave
 // above the arena's edge and open up before trucks there.
 std::string BuildRing(Site& site) {
-    const Vec2 half = site.terrain.Inside();
-    const Side sides[] = {{0, {0, half.y}, {0, -1}, half.x},
-                          {1, {0, -half.y}, {0, 1}, half.x},
-                          {2, {half.x, 0}, {-1, 0}, half.y},
-                          {3, {-half.x, 0}, {1, 0}, half.y}};
+    const auto sides = SidesOf(site);
     const Theme& theme = site.theme;
     AddWalls(site, sides);
     std::string spectators;
@@ -202,6 +207,18 @@ std::string BuildRing(Site& site) {
     }
     site.scene += site.Drawn("Flags", std::move(flags), kProps + "flag");
     return spectators;
+}
+
+bool ReachesStand(const Site& site, Vec2 at, float radius) {
+    const Theme& theme = site.theme;
+    return std::ranges::any_of(SidesOf(site), [&](const Side& side) {
+        if (side.number >= theme.stands) return false;
+        const Vec2 from = at - side.middle;
+        const float back = -Dot(from, side.inwards) - kApron, right = std::fabs(Dot(from, side.Right()));
+        const float depth = StandDepth(theme.rows, side.number < 2 ? theme.upperRows : 0);
+        return back > -radius && back < depth + radius &&
+               right < radius + (theme.stands == 4 ? side.half + depth : side.half - kOpenEnds);
+    });
 }
 
 }  // namespace game::make

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "content/make/arena/ring.h"
 #include "content/make/noise.h"
 #include "content/make/paint/paint.h"
 
@@ -60,9 +61,21 @@ private:
                std::ranges::none_of(taken_, [&](Vec2 other) { return Distance(at, other) < 17; });
     }
 
+    // Metres from its middle to its outermost leaf.
+    float RadiusOf(const std::string& prop) {
+        Builder alone;
+        site_.palette["tint"] = Colour::White();
+        site_.Put(prop, {}, 0, alone);
+        float radius = 0;
+        for (const Vec3 point : std::move(alone).Finish().mesh.points)
+            radius = std::max(radius, std::hypot(point.x, point.z));
+        return radius;
+    }
+
     void AddGrove(const Node& line) {
         const Vec2 size = line.Get("size", Vec2{0.8f, 1.4f}), out = line.Get("out", Vec2{22, 110});
         const bool square = line.Get("square", false);
+        const float radius = RadiusOf(line.At<std::string>(0));
         const int count = line.At<int>(1), seed = site_.seed * 100 + line.line;
         for (int i = 0, found = 0; found < count && i < count * 30; i++) {
             const auto dice = [&](int k) { return Dice(i, k, seed); };
@@ -70,10 +83,11 @@ private:
             if (!IsFree(at, out) || (!square && Bumps(at * 0.025f, float(seed), 2) < 0.4f + 0.2f * dice(2))) continue;
             const float wide = engine::Lerp(size.x, size.y, dice(3)),
                         tall = square ? engine::Lerp(size.x, size.y, dice(6)) : wide;
+            found++;
+            if (ReachesStand(site_, at, radius * wide)) continue;
             Put(line, site_.On(at, -0.3f), square ? 90 * std::floor(4 * dice(4)) : 360 * dice(4), {wide, tall, wide},
                 dice(5));
             if (square) taken_.push_back(at);
-            found++;
         }
     }
 

@@ -12,6 +12,7 @@ constexpr float kFront = 3.6f;                 // metres up to the first row, so
 constexpr float kStrip = 16, kPerson = 1.58f;  // metres that the picture of the crowd covers
 constexpr float kHidden = 0.25f;               // share of a person that the row before him covers
 constexpr float kAisle = 1.1f;                 // metres between two blocks of seats
+constexpr float kOver = 3;                     // metres by which the upper tier stands over the lower one
 constexpr float kBoard = 1.8f;                 // metres high
 constexpr int kSigns = 16;                     // number of signs in their picture
 constexpr Colour kConcrete{0.5f, 0.5f, 0.5f, 0.15f}, kSeats{0.13f, 0.14f, 0.18f, 0.1f}, kDark{0.16f, 0.17f, 0.21f, 0.3f},
@@ -42,7 +43,7 @@ public:
         AddTier(lower);
         Vec2 top = lower.Row(lower.rows);
         if (stand_.upperRows) {
-            const Tier upper{top + Vec2{-3, 5}, stand_.upperRows, 0.45f};
+            const Tier upper{top + Vec2{-kOver, 5}, stand_.upperRows, 0.45f};
             Band(top, top + Vec2{0, 3.2f}, kSeats);
             Band(top + Vec2{0, 3.2f}, upper.first - Vec2{0, kBoard}, kDark);
             AddTier(upper);
@@ -130,6 +131,8 @@ private:
 };
 
 }  // namespace
+
+float StandDepth(int rows, int upperRows) { return kDeep * float(rows + upperRows) - (upperRows ? kOver : 0); }
 
 void BuildStand(const Stand& stand, Builder& steps, Builder& crowd) {
     for (std::size_t i = 0; i + 1 < stand.stations.size(); i++) Block(stand, i, steps, crowd).Build();

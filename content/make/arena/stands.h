@@ -20,6 +20,7 @@ struct Stand {
     Colour first, second;          // colours of the roof, the rails and the flags
     int seed = 1;
 };
+float StandDepth(int rows, int upperRows);  // metres from the front wall to the back
 void BuildStand(const Stand&, Builder& steps, Builder& crowd);
 
 // A sponsor's board, which reads from `left` to `right`: these are its lower corners. `chance`, 0 to 1, picks the sponsor.
