@@ -11,6 +11,7 @@ namespace {
 
 constexpr double kStartLead = 0.1, kScheduleAhead = 0.5;
 constexpr float kPreRoll = 0.02f, kPostRoll = 0.01f;  // seconds by which two pieces of a song overlap
+constexpr float kEarly = 0.05f;  // seconds, more than a frame takes: what a sound has to begin with is never cut off
 constexpr float kDriftLimit = 0.05f, kSeekLimit = 0.2f;
 constexpr int kDriftFrames = 3;
 
@@ -43,13 +44,15 @@ void Speaker::Cue(AudioClip& clip, float seconds, float pitch, double atClock) {
 
 void SfxVoice::Follow(float seconds, float pitch, float volume) {
     AudioClip* audio = clip_->audio.Get();
-    if (!audio || audio->Length() <= 0 || seconds < 0 || (!speaker_->loop && seconds >= audio->Length())) return Stop();
+    const float from = seconds + pitch * Lead();  // where the mixer can still begin
+    if (!audio || audio->Length() <= 0 || from < -kEarly * pitch || (!speaker_->loop && seconds >= audio->Length()))
+        return Stop();
     if (startedAt_ && (!Near(speaker_->pitch, pitch) || Drifted(seconds))) Stop();
     speaker_->volume = volume;
-    const float from = seconds + pitch * Lead();
     if (startedAt_ || (!speaker_->loop && from >= audio->Length())) return;
-    startedAt_ = Audio::Clock() + Lead();
-    speaker_.Cue(*audio, Wrapped(from, audio->Length()), pitch, *startedAt_);
+    const float first = std::max(from, 0.f);
+    startedAt_ = Audio::Clock() + Lead() + (first - from) / pitch;
+    speaker_.Cue(*audio, Wrapped(first, audio->Length()), pitch, *startedAt_);
 }
 
 bool SfxVoice::Drifted(float seconds) const {
