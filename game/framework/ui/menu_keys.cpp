@@ -187,6 +187,7 @@ void ShowElement(doc::Element& root, std::string_view name, bool shown) {
 
 void WriteText(doc::Element& root, std::string_view name, std::string_view text) { Named<doc::Text>(root, name).Set(text); }
 
-std::string CashText(int cash) { return "$" + FormatNumber(cash, "N0", Language::FormattingCulture()); }
+std::string NumberText(int number) { return FormatNumber(number, "N0", Language::FormattingCulture()); }
+std::string CashText(int cash) { return "$" + NumberText(cash); }
 
 }  // namespace game

@@ -69,6 +69,7 @@ void PressByKeys(doc::Element& root, std::span<const ButtonKey>);  // call it ea
 void ShowElement(doc::Element& root, std::string_view name, bool shown);
 void WriteText(doc::Element& root, std::string_view name, std::string_view text);
 
+std::string NumberText(int);     // "165,000", as the player's language writes it
 std::string CashText(int cash);  // "$165,000"
 
 }  // namespace game

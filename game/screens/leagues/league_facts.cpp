@@ -7,6 +7,7 @@
 
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
 
 using namespace engine;
@@ -45,6 +46,10 @@ std::string LeagueCountdown::TimeAgo(DateTime utc, DateTime now) {
     if (days < 1) return GetTranslation(LanguageKey("announce_hours_ago", "{0}H AGO").With(hours));
     if (days == 1) return GetTranslation({"announce_yesterday", "YESTERDAY"});
     return GetTranslation(LanguageKey("announce_days_ago", "{0}D AGO").With(days));
+}
+
+std::string PointsText(int points) {
+    return Language::GetTranslation(LanguageKey("points_value", "{0} PTS").With(NumberText(points)));
 }
 
 int PointsForRank(int rank) { return rank < 1 ? 0 : std::max(11 - rank, 0); }

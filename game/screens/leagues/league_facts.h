@@ -21,6 +21,7 @@ template <class... A> LanguageKey Compose(const char* pattern, const A&... parts
     return LanguageKey::Raw("").With(std::string(pattern), parts...);
 }
 
+std::string PointsText(int points);  // "1,250 PTS"
 int PointsForRank(int rank);  // league points for a place on an event's board: 10 for the first, 0 from the eleventh on
 
 // The tags in a text, which blanks or commas part: eight at most, each once.

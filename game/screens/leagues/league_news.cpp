@@ -61,10 +61,14 @@ LeagueNews::~LeagueNews() {
 }
 
 void LeagueNews::Show(const Parse::Map& league, const std::string& ownerName) {
-    for (const LeagueSeason& season : seasons_)
-        for (const LeaguePost& post : season.posts) post.reactions->Forget();
     leagueId_ = league["levelGroupId"].Text();  // a new league only has an id since it was saved
-    seasons_ = LeagueSeason::ListFrom(league);
+    const std::vector<LeagueSeason> before = std::exchange(seasons_, LeagueSeason::ListFrom(league));
+    const bool isOther = std::exchange(player_, Ownership::Player()) != player_;
+    for (const LeagueSeason& season : before)
+        for (const LeaguePost& post : season.posts) {
+            if (isOther) post.reactions->Forget();
+            if (post.reactions->AreUnsent()) TakeOver(post.reactions);
+        }
     isOwner_ = ownerName == ParseAccountAPI::Username();
     const int64_t seen = SeenAt();
     unread_ = isOwner_ ? 0 : int(std::ranges::count_if(Current(), [&](const LeaguePost& post) {
@@ -86,6 +90,14 @@ void LeagueNews::Show(const Parse::Map& league, const std::string& ownerName) {
     Typed();
     Render();
     if (entered_) Enter();
+}
+
+// The player may have pressed a thumb right before the posts were loaded again.
+void LeagueNews::TakeOver(const std::shared_ptr<PostReactions>& reactions) {
+    for (LeagueSeason& season : seasons_)
+        for (LeaguePost& post : season.posts)
+            if (post.reactions->postId == reactions->postId) return void(post.reactions = reactions);
+    reactions->SendNow();
 }
 
 // ---- What the player has seen

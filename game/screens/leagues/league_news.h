@@ -17,7 +17,8 @@ public:
 
 private:
     const std::vector<LeaguePost>& Current() const;  // posts of the season that runs
-    int64_t SeenAt() const;                          // date of the newest post that the player has seen, in ms since 1970
+    void TakeOver(const std::shared_ptr<PostReactions>&);
+    int64_t SeenAt() const;  // date of the newest post that the player has seen, in ms since 1970
     void MarkSeen() const;
 
     void Render();
@@ -33,7 +34,7 @@ private:
     void Take(const engine::Parse::Map& posted);
 
     doc::Ptr<doc::Element> root_;
-    std::string leagueId_;
+    std::string leagueId_, player_;  // player_: who saw the posts that are shown
     std::vector<LeagueSeason> seasons_;
     int open_ = 0;    // the season whose posts are shown; -1: none
     int unread_ = 0;  // number of unread posts of the current season

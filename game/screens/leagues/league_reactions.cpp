@@ -69,7 +69,7 @@ Task<> PostReactions::Send(std::shared_ptr<PostReactions> self) {
         const std::string sent = self->shown_.own;
         if (sent == self->said_.own) break;
         const auto counted = co_await CallWithin(kSlowCallSeconds, "SetLevelGroupAnnouncementReaction",
-                                                 {{"announcementId", self->postId_}, {"reaction", sent}});
+                                                 {{"announcementId", self->postId}, {"reaction", sent}});
         if (counted.Success()) self->said_ = Read(counted.Value());
         else Log::Warning("[League] A reaction was not taken: " + ParseUtil::WhyFailed(counted.Typeless()));
         if (!counted.Success() || self->shown_.own == sent) self->shown_ = self->said_;

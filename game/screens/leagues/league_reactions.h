@@ -14,10 +14,13 @@ namespace doc = engine::ui::doc;
 // has gone by then. What it does not take is taken back.
 class PostReactions : public std::enable_shared_from_this<PostReactions> {
 public:
-    PostReactions(std::string postId, const engine::Parse::Data& post) : postId_(std::move(postId)), said_(Read(post)) {}
+    PostReactions(std::string postId, const engine::Parse::Data& post) : postId(std::move(postId)), said_(Read(post)) {}
+
+    const std::string postId;
 
     void AddButtons(doc::Element& card);
-    void SendNow() { sendAt_ = 0; }    // call it when the screen closes
+    void SendNow() { sendAt_ = 0; }  // call it when the screen closes
+    bool AreUnsent() const { return shown_.own != said_.own; }
     void Forget() { shown_ = said_; }  // call it when somebody else has signed in
 
 private:
@@ -31,7 +34,6 @@ private:
     void Draw() const;
     static engine::Task<> Send(std::shared_ptr<PostReactions>);
 
-    std::string postId_;
     Counts said_, shown_ = said_;  // counts from the server; counts with the player's clicks
     std::weak_ptr<doc::Element> row_;
     double sendAt_ = 0;

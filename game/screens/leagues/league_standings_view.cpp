@@ -27,10 +27,9 @@ std::string StandingStatus(int points, int leaderPoints, bool isLeader) {
     const int gap = leaderPoints - points;
     if (isLeader) return GetTranslation({"LEADER"});
     if (gap < 1) return GetTranslation({"TIED"});
-    return GetTranslation(gap == 1 ? LanguageKey("1 PT BACK") : LanguageKey("pts_back", "{0} PTS BACK").With(gap));
+    return GetTranslation(gap == 1 ? LanguageKey("1 PT BACK")
+                                   : LanguageKey("pts_back", "{0} PTS BACK").With(NumberText(gap)));
 }
-
-std::string PointsText(int points) { return GetTranslation(LanguageKey("points_value", "{0} PTS").With(points)); }
 
 void AddLeaderboardRow(doc::Element& list, int rank, std::string_view name, int points, bool isUser) {
     doc::Element& row = AddBox(list, "row entry league-row");
@@ -66,7 +65,7 @@ void LeagueStandings::Show(const LevelGroupLeaderboards::Standings& standings, c
     const bool ranked = user && user->rank > 0;
     const auto number = [&](int value) { return ranked ? std::to_string(value) : "—"; };
     WriteText(*root_, "stat-points", std::to_string(user ? user->points : 0));
-    WriteText(*root_, "stat-rank-total", ranked ? fmt::format("/{}", user->total) : "");
+    WriteText(*root_, "stat-rank-total", ranked ? "/" + NumberText(user->total) : "");
     WriteText(*root_, "stat-gap-first", number(ranked ? user->gapToFirst : 0));
     WriteText(*root_, "stat-gap-next", number(ranked ? user->gapToNext : 0));
 

@@ -255,7 +255,7 @@ void LevelEndLeagueUI::AddRow(const Row& entry, const Row* above, const RunResul
             .Forget();
     }
     AddLabel(row, forfeited ? GetTranslation({"DNF"}) : entry.DisplayScore(), "");
-    AddLabel(row, GetTranslation(LanguageKey("points_value", "{0} PTS").With(entry.points)), "points accent");
+    AddLabel(row, PointsText(entry.points), "points accent");
 }
 
 // Describes the player's row: whom they have passed, and how far ahead the next one is.

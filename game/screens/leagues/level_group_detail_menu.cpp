@@ -295,7 +295,7 @@ void LevelGroupDetailMenu::DescribeTile(doc::Element& tile, int index) const {
     doc::Element& row = AddBox(tile, "row spread");
     AddLabel(row, LevelGroupLeaderboards::FormatScore(BoardOfMode(event.mode), score), "small");
     AddLabel(row, GetTranslation(Compose("{0}/{1}", OrdinalKey(rank), total)), "small muted");
-    AddLabel(row, GetTranslation(LanguageKey("points_value", "{0} PTS").With(PointsForRank(rank))), "small accent");
+    AddLabel(row, PointsText(PointsForRank(rank)), "small accent");
 }
 
 void LevelGroupDetailMenu::SelectTile(int index) {

@@ -7,8 +7,8 @@
 
 #include "engine/core/time.h"
 #include "engine/ui/painter.h"
-#include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/screens/leagues/league_facts.h"
 
 using namespace engine;
 
@@ -25,8 +25,7 @@ constexpr float kBrightest = 0.75f;
 constexpr Colour32 kLight{255, 248, 220};
 
 void WritePoints(doc::Element& podium, std::size_t place, int points) {
-    WriteText(podium, fmt::format("podium-{}-points", place + 1),
-              Language::GetTranslation(LanguageKey("points_value", "{0} PTS").With(points)));
+    WriteText(podium, fmt::format("podium-{}-points", place + 1), PointsText(points));
 }
 
 }  // namespace
@@ -74,8 +73,7 @@ void StandingsEntrance::PlayBar(int rank) {
     After(bar_, kFrame, [bar = bar.get()] { bar->Class("is-preparing", false); });
     if (rank_ < 1) return;
     WriteText(*root_, "stat-rank", "0");
-    CountUp(bar_, kRankAt, kRankLasts, rank_,
-            [this](int value) { WriteText(*root_, "stat-rank", fmt::format("{}", value)); });
+    CountUp(bar_, kRankAt, kRankLasts, rank_, [this](int value) { WriteText(*root_, "stat-rank", NumberText(value)); });
     After(bar_, kRankAt + kRankLasts, [this] { Sweep(); });
 }
 
@@ -85,7 +83,7 @@ void StandingsEntrance::StopBar() {
     root_->Find("standings-bar")->Class("is-preparing", false);
     root_->Find("rank-card")->Class("is-spotlight", false);
     root_->Find("rank-shine")->Repaint();
-    WriteText(*root_, "stat-rank", rank_ < 1 ? "—" : std::to_string(rank_));
+    WriteText(*root_, "stat-rank", rank_ < 1 ? "—" : NumberText(rank_));
 }
 
 void StandingsEntrance::Sweep() {

@@ -7,6 +7,7 @@
 #include "game/framework/core/online_chat.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/levels/files/local_levels.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 
@@ -95,7 +96,7 @@ std::string AuthorText(const PublishedLevel& level) {
 }
 
 std::string PlaysText(const PublishedLevel& level) {
-    const std::string plays = FormatNumber(level.HighestPlayCount(), "N0", Language::FormattingCulture());
+    const std::string plays = NumberText(level.HighestPlayCount());
     return GetTranslation(LanguageKey("lvl_plays", "Plays: {0}").With(plays));
 }
 

@@ -11,6 +11,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/modes/editor/describe/describe_host.h"
 #include "game/modes/levels/scripted/new_script_entry_dialog.h"
@@ -141,7 +142,7 @@ Task<> GameModePickerDialog::LoadCommunityPageAsync(int query) {
                                       [this, id = mode->Id()] { StartRoutine(PickCommunityAsync(id)); }});
         const auto meta = card.Find<doc::Label>("gp-card-meta");
         meta->SetMarkup(false);
-        const std::string uses = FormatNumber(mode->UseCount(), "N0", Language::FormattingCulture());
+        const std::string uses = NumberText(mode->UseCount());
         meta->Set(Language::GetTranslation(
             LanguageKey("gamemode_picker_card_meta", "by {0} · {1} uses").With(mode->OwnerUsername(), uses)));
         card.Class("with-meta", true);

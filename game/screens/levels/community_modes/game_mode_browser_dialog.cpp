@@ -12,6 +12,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/online/backend/account.h"
 #include "game/screens/levels/level_browser_controller.h"
 #include "game/shell/sound_manager.h"
@@ -118,7 +119,7 @@ void GameModeBrowserDialog::AddItem(const Entry& entry) {
     write("gm-item-name", entry->Name());
     write("gm-item-author", entry->OwnerUsername());
     write("gm-item-description", OnlineChat::Passed(entry->Description()));
-    const std::string uses = FormatNumber(entry->UseCount(), "N0", Language::FormattingCulture());
+    const std::string uses = NumberText(entry->UseCount());
     write("gm-item-uses", Language::GetTranslation(LanguageKey("gamemode_browser_uses", "{0} USES").With(uses)));
     write("gm-item-properties", Language::GetTranslation(LanguageKey("gamemode_browser_needs", "Needs: {0}").With(needs)));
     item->Find("gm-item-properties")->Class("hidden", needs.empty());
