@@ -5,6 +5,7 @@
 #include "engine/core/maths.h"
 #include "game/data/store/settings.h"
 #include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/language.h"
 
 namespace game::GameUnits {
 
@@ -36,6 +37,10 @@ int DistanceFromMetres(float metres) { return engine::RoundToInt(IsMetric() ? me
 
 std::string LengthFromMetres(float metres, int decimals) {
     return IsMetric() ? fmt::format("{:.{}f}m", metres, decimals) : fmt::format("{:.{}f}ft", metres * kFeet, decimals);
+}
+
+std::string Power(std::string_view number) {
+    return Language::GetTranslation(LanguageKey("power_value", "{0} HP").With(std::string(number)));
 }
 
 }  // namespace game::GameUnits

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <string>
+#include <string_view>
 
 namespace game {
 
@@ -21,6 +22,7 @@ std::string SpeedFromMetresPerSecond(float);            // "36 KM/H", "22 MPH"
 std::string MassFromKilograms(float);                   // "1,000 KG", "2,205 LB"
 int DistanceFromMetres(float);                          // metres or feet; halves go to the even number
 std::string LengthFromMetres(float, int decimals = 0);  // "12m", "39ft"
+std::string Power(std::string_view number);             // "650 HP"
 inline const char* DistanceLabel() { return IsMetric() ? "M" : "FT"; }
 
 }  // namespace GameUnits

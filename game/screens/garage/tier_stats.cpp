@@ -48,7 +48,8 @@ std::optional<Delta> DeltaText(const UpgradeAsset& tier, const UpgradeAsset* ref
     if (tier.cosmetic) return {};
     static const UpgradeAsset kNone;
     const UpgradeAsset& fitted = reference ? *reference : kNone;
-    if (const int more = tier.horsepower - fitted.horsepower) return Delta{fmt::format("{:+} HP", more), more > 0};
+    if (const int more = tier.horsepower - fitted.horsepower)
+        return Delta{GameUnits::Power(fmt::format("{:+}", more)), more > 0};
 
     const StatLabel* const stat = StatOf(tier);
     const float more =
@@ -77,7 +78,7 @@ std::vector<StatRow> BuildStats(const UpgradeAsset& tier, std::span<const Upgrad
     const std::string stock = GarageText("STOCK");
 
     std::vector<StatRow> rows;
-    if (tier.horsepower > 0) rows.push_back({"POWER", fmt::format("+{} HP", tier.horsepower), bar(power)});
+    if (tier.horsepower > 0) rows.push_back({"POWER", GameUnits::Power(fmt::format("+{}", tier.horsepower)), bar(power)});
     if (const StatLabel* own = StatOf(tier)) rows.push_back({own->label, SignedOrStock(tier.statMultiplier - 1), bar(stat)});
     if (most(speed) > 0) rows.push_back({"TOP SPEED", SignedOrStock(std::max(speed(tier), 0.f)), bar(speed)});
     if (most(gearing) > 0)

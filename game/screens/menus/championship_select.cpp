@@ -30,6 +30,12 @@ static std::string NameOf(int position) {
     return Language::GetTranslation({NameKeys[position].first, NameKeys[position].second});
 }
 
+// In the championship that goes on. If none does: all, once it was driven to its end.
+static int EventsDriven(int championship) {
+    if (const auto run = Database::FindUnfinishedChampionship(championship)) return run->nextEvent;
+    return Database::HasDriven(championship) ? int(Database::Events(championship).size()) : 0;
+}
+
 ChampionshipSelectMenu& ChampionshipSelectMenu::Open(int championship, std::function<void(int)> onStart,
                                                      std::function<void()> onBack) {
     auto& menu = Spawn<ChampionshipSelectMenu>();
@@ -55,11 +61,9 @@ bool ChampionshipSelectMenu::WireUI(doc::Element& root) {
 void ChampionshipSelectMenu::AddRow(doc::Element& rail, int position) {
     Assets::Load<doc::Markup>("UI/ChampionshipSelectRow")->CloneInto(rail);
     const auto row = rail.Children().back();
-    const std::vector<int> trophies = Database::GetChampionshipProgress(position + 1).events;
     row->Class(ThemeClass(position));
     WriteText(*row, "row-name", NameOf(position));
-    WriteText(*row, "row-count",
-              fmt::format("{}/{}", std::ssize(trophies) - std::ranges::count(trophies, 0), trophies.size()));
+    WriteText(*row, "row-count", fmt::format("{}/{}", EventsDriven(position + 1), Database::Events(position + 1).size()));
     WireClickable(row, [this, position] {
         SoundManager::Play("TAP");
         Select(position);

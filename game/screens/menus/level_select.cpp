@@ -9,6 +9,7 @@
 #include "engine/ui/doc/fields.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/database.h"
+#include "game/data/store/game_units.h"
 #include "game/data/store/levels.h"
 #include "game/data/store/player.h"
 #include "game/data/store/upgrades.h"
@@ -131,7 +132,8 @@ void LevelSelect::ShowLevel(const LevelAsset& level) {
     WriteText(root, "levelName", level.levelName);
     WriteText(root, "series", series ? series->championshipName : "");
     WriteText(root, "firstPrize", CashText(Prizes::ForEvent(level, 1).Cash()));
-    WriteText(root, "requiredHorsepower", level.requiredPower ? fmt::format("{} HP", level.requiredPower) : "N/A");
+    WriteText(root, "requiredHorsepower",
+              level.requiredPower ? GameUnits::Power(std::to_string(level.requiredPower)) : "N/A");
     WriteText(root, "statPoints", score ? FormatNumber(score->points, "0,0") : "0");
     WriteText(root, "statTimeDrag", drag ? TimeHelperS::SSmmmDot(drag->Total()) : "-");
 
