@@ -4,9 +4,8 @@
 
 #include <algorithm>
 #include <string>
-#include <utility>
 
-#include "engine/net/session/network_object.h"
+#include "engine/assets/preferences.h"
 #include "engine/net/session/session.h"
 #include "game/data/store/player.h"
 
@@ -14,14 +13,26 @@ using namespace engine;
 
 namespace game {
 
-int MultiplayerCashPrizes::Award(const NetworkObject& match, int cash) {
-    static std::pair<std::string, int> last;
-    const SessionInfo* const session = match.Session().Info();
-    const std::string key = fmt::format("{}:{}", session ? session->name : "", match.Id().raw);
-    if (std::exchange(last.first, key) == key) return last.second;
-    last.second = std::max(cash, 0);
-    if (last.second > 0) Database::EarnCash(last.second, "multiplayer");
-    return last.second;
+// The last match that has paid, and how much.
+static constexpr std::string_view kPaidMatch = "MP_PAID_MATCH", kPaidCash = "MP_PAID_CASH";
+
+// Sessions of matches have random names, so no two matches share a key.
+static std::string KeyOf(const NetworkSession& session, NetworkId match) {
+    return fmt::format("{}:{}", session.Info() ? session.Info()->name : "", match.raw);
+}
+
+bool MultiplayerCashPrizes::WasAwarded(const NetworkSession& session, NetworkId match) {
+    return Preferences::Text(kPaidMatch) == KeyOf(session, match);
+}
+
+int MultiplayerCashPrizes::Award(const NetworkSession& session, NetworkId match, int cash) {
+    if (WasAwarded(session, match)) return Preferences::Int(kPaidCash);
+    cash = std::max(cash, 0);
+    Preferences::Set(kPaidMatch, KeyOf(session, match));
+    Preferences::Set(kPaidCash, cash);
+    Preferences::Save();
+    if (cash > 0) Database::EarnCash(cash, "multiplayer");
+    return cash;
 }
 
 }  // namespace game

@@ -1,13 +1,16 @@
 #pragma once
 
+#include "engine/net/session/ids.h"
+
 namespace engine {
-class NetworkObject;
+class NetworkSession;
 }
 
-// Each peer pays its own player what MultiplayerCashPrizes::ForField gives for a match.
+// Each peer pays its own player what MultiplayerCashPrizes::ForField gives for a match: once, also if the player loses the
+// connection at its end and comes back, or starts the game anew.
 namespace game::MultiplayerCashPrizes {
 
-// Once for each match, also if the player loses the connection at its end and comes back. Gives what was paid.
-int Award(const engine::NetworkObject& match, int cash);
+int Award(const engine::NetworkSession&, engine::NetworkId match, int cash);  // gives what was paid, now or before
+bool WasAwarded(const engine::NetworkSession&, engine::NetworkId match);
 
 }  // namespace game::MultiplayerCashPrizes

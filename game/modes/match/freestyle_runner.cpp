@@ -20,7 +20,6 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/physics_helper.h"
 #include "game/levels/objects/level.h"
-#include "game/modes/match/cash_prizes.h"
 #include "game/modes/match/match_replay.h"
 #include "game/modes/match/players_level.h"
 #include "game/multiplayer/chat/text_chat.h"
@@ -132,10 +131,12 @@ void Runner::BeginTurn() {
     lights_ = nullptr;
     told_ = lit_ = introduced_ = false;
     CoverArena();
+    for (int i = 0; netRunMode_ == FreestyleRunMode::TurnByTurn && i < SeatCount(); i++)
+        if (Drives(netSeats_[i])) scores_[std::size_t(i)].reset();  // a second turn begins at nothing
     const int seat = SeatOf(Network()->Session().Local());
     if (seat < 0) return;  // this player came later, and only watches
     PlaceOwnTruck(seat);
-    if (!Drives(netSeats_[seat])) return;
+    if (!Drives(netSeats_[seat]) || netState_ == FreestyleState::FREESTYLE_RESULTS) return;
     if (NetworkFreestylePlayerData* const data = OwnData()) data->SetRunFinished(false), data->SetRunEnd(0);
     const Level& level = LoadedLevel();
     run_.emplace(*this, Rules(),
@@ -285,14 +286,15 @@ void Runner::HearPause(PlayerRef player, bool paused) {
 std::optional<int> Runner::ToldScore(const FreestyleSeat& seat) const {
     const NetworkTruck* const truck = TruckOf(seat.player);
     const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
-    if (!Drives(seat) || seat.hasLeft || !truck) return {};
+    if (seat.hasLeft || !truck) return {};
     if (truck->TotalScore() < seat.score && !(data && data->RunEndTick())) return {};
     return truck->TotalScore();
 }
 
+// Hears all of them each time, since this game may have stood still while one was driving. Once the places are shown, they stay.
 void Runner::HearScores() {
-    const bool isRun = netState_ == FreestyleState::RUN || netState_ == FreestyleState::RUN_END;
-    if (!isRun || Network()->Session().Tick() < netRunStartTick_) return;  // the scores still belong to the last run
+    const bool isRun = netRunStartTick_ && Network()->Session().Tick() >= netRunStartTick_;
+    if (!isRun || celebrated_) return;  // before a run, the scores still belong to the last one
     for (int i = 0; i < SeatCount(); i++)
         if (const auto told = ToldScore(SeatAt(i))) scores_[std::size_t(i)] = told;
 }
@@ -364,7 +366,7 @@ void Runner::ShowClocks() {
     const NetworkTruck* const truck = watched ? watched->Get<NetworkTruck>() : nullptr;
     const bool isThere = truck && truck->Network();  // the truck may have left the match in this frame
     const auto* const data = isThere ? NetworkFreestylePlayerData::TryGetData(truck->driverPlayerRef) : nullptr;
-    const bool drives = run_ && run_->Running(),
+    const bool drives = run_ && run_->Running() && netState_ != FreestyleState::FREESTYLE_RESULTS,
                counts = data && data->RunEndTick() && !data->RunFinished() && netState_ == FreestyleState::RUN;
     double left = -1;
     if (drives) left = run_->Tricks()->timer->CurrentTimeFloat();
@@ -379,7 +381,10 @@ std::vector<int> Runner::Ranked() const {
     std::vector<int> seats(SeatCount());
     std::iota(seats.begin(), seats.end(), 0);
     if (netState_ == FreestyleState::FREESTYLE_RESULTS) std::erase_if(seats, [&](int seat) { return SeatAt(seat).hasLeft; });
-    std::ranges::sort(seats, {}, [&](int seat) { return std::tuple(SeatAt(seat).hasLeft, -SeatAt(seat).score, seat); });
+    std::ranges::sort(seats, {}, [&](int i) {
+        const FreestyleSeat seat = SeatAt(i);
+        return std::tuple(seat.hasLeft, -seat.score, seat.awayTick != 0, i);
+    });
     return seats;
 }
 
@@ -432,8 +437,8 @@ void Runner::ShowRanking() {
     }
     if (isEnd) {
         const auto own = std::ranges::find(rows, true, &MultiplayerMatchBoard::Row::isLocal);
-        if (!earned_ && own != rows.end()) earned_ = MultiplayerCashPrizes::Award(*Network(), own->prize);
-        if (!std::exchange(celebrated_, true)) StartPodium();
+        if (!earned_ && own != rows.end()) earned_ = PayPrize(own->prize);
+        if (!celebrated_ && IsPodiumReady()) celebrated_ = true, StartPodium();
     }
     if (run_ && (!netRunStartTick_ || Now() < netRunStartTick_ * Network()->Session().TickSeconds() + kLightsGone))
         rows.clear();  // the start lights take their place

@@ -37,7 +37,7 @@ struct FreestyleSeat {
     engine::NetText<32> name;
     // hasRun: their turn is over. isSecond: they lost the connection in their turn, and get a second one
     bool hasRun, isSecond;
-    bool hasLeft;  // for good: no rank, no prize
+    bool hasLeft;  // for good, before the match was over: no place, no prize
     int score;
     int awayTick;  // tick at which the player went away; 0: they are here
 };
@@ -72,7 +72,7 @@ private:
     bool HasBegun() const override { return netState_ != FreestyleState::NONE; }
     void SeedSeats();
     void GiveSeatsBack();
-    void GiveUpSeats(double after);  // `after`: how many seconds a player must have been gone
+    void GiveUpSeats();
     void RemoveLeftovers(PlayerRef) const;
     void BankSeats();
     void Step(FreestyleState, double seconds);  // `seconds`: how long the state may last
@@ -124,6 +124,7 @@ private:
     // freestyle_shows.cpp: each peer stages these shows by itself
     void CoverArena();
     void IntroduceTrucks();
+    bool IsPodiumReady();
     void StartPodium();
     void HideTrucks();
     void ShowStats() const;
@@ -164,6 +165,7 @@ private:
     bool swaps_ = false, told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false,
          celebrated_ = false;
     std::optional<int> earned_;
+    std::optional<double> podiumBy_;  // real time at which the podium is shown, whoever's truck is missing
 };
 
 }  // namespace game

@@ -1,6 +1,7 @@
 // What is staged around a match: a black screen between turns, the trucks that are introduced, and the podium for the best.
 #include <algorithm>
 
+#include "engine/core/time.h"
 #include "engine/net/session/session.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
@@ -12,7 +13,6 @@
 #include "game/framework/events/tagged_events.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/levels/objects/level.h"
-#include "game/modes/match/cash_prizes.h"
 #include "game/modes/match/freestyle_runner.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -67,6 +67,18 @@ void Runner::IntroduceTrucks() {
     if (run_) run_->ShowDisplays(false);
 }
 
+// Whoever comes back during the results hears of the others' trucks a little later.
+bool Runner::IsPodiumReady() {
+    constexpr double kPatience = 5;  // seconds
+    if (!podiumBy_) podiumBy_ = Time::Unscaled() + kPatience;
+    std::vector<int> best = Ranked();
+    best.resize(std::min(best.size(), FreestylePodiumShowcase::kPlaces));
+    return Time::Unscaled() >= *podiumBy_ || std::ranges::all_of(best, [this](int i) {
+               const NetworkTruck* const truck = TruckOf(netSeats_[i].player);
+               return truck ? truck->IsTruckBuilt() : !IsHere(netSeats_[i].player);
+           });
+}
+
 void Runner::StartPodium() {
     ShowStats();
     TaggedEvents::Invoke("FireworkTrigger", std::string("FreestyleEnd"));
@@ -74,7 +86,7 @@ void Runner::StartPodium() {
     std::vector<FreestylePodiumShowcase::Entry> entries;
     int rank = 0;
     for (const int i : Ranked()) {
-        if (++rank > 3) break;
+        if (++rank > int(FreestylePodiumShowcase::kPlaces)) break;
         const FreestyleSeat seat = netSeats_[i];
         const NetworkTruck* const truck = TruckOf(seat.player);
         auto payload = truck ? truck->TryGetCachedSpawnPayload() : std::nullopt;

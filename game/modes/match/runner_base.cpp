@@ -21,6 +21,7 @@
 #include "game/levels/files/load_failure.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/levels/game_mode_community_play.h"
+#include "game/modes/match/cash_prizes.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
@@ -83,6 +84,8 @@ void Base::RemoveLeftTrucks(const std::function<bool(PlayerRef)>& kept) {
     }
     for (const auto& object : left) Network()->Session().Despawn(*object);
 }
+
+int Base::PayPrize(int cash) const { return MultiplayerCashPrizes::Award(Network()->Session(), Network()->Id(), cash); }
 
 void Base::State_LetWatchersIn(bool open) {
     if (IsMine() && RoomScene() == MultiplayerScene::Lobby)

@@ -63,6 +63,7 @@ protected:
     void State_LetWatchersIn(bool);
     // Call it on the host before others drive: puts back everything that was pushed, crushed or smashed
     void State_RestoreLevel();
+    int PayPrize(int cash) const;  // pays the player once for this match. Gives what was paid, now or before
     // On the host, each frame: nobody who comes back has two trucks. Those of players who are gone stay if they are `kept`.
     void RemoveLeftTrucks(const std::function<bool(engine::PlayerRef)>& kept);
 

@@ -32,7 +32,6 @@ namespace {
 
 using Podium = FreestylePodiumShowcase;
 
-constexpr std::size_t PodiumSize = 3;
 // The camera is nearly as high as the trucks on their blocks, and sees those from the front.
 constexpr float CameraHeightFactor = 0.03f, MinCameraDistance = 6, FramingMargin = 0.92f;
 constexpr float OwnShare = 0.35f;  // how far the camera leans from the middle to the player's truck
@@ -67,7 +66,7 @@ Vec3 FrontPoint(const Bounds& box, Vec3 facing) {
 constexpr struct {
     const char* block;
     float height;  // metres
-} kSteps[PodiumSize] = {{"Podium/first", 1.15f}, {"Podium/second", 0.75f}, {"Podium/third", 0.45f}};
+} kSteps[Podium::kPlaces] = {{"Podium/first", 1.15f}, {"Podium/second", 0.75f}, {"Podium/third", 0.45f}};
 
 void PutOnSteps(std::vector<PodiumAnchor>& anchors) {
     float ground = -kInfinity;
@@ -119,7 +118,7 @@ float NominalDistance(int count) {
 
 Podium* Podium::Play(std::vector<Entry> entries, Vec3 focusHint) {
     std::ranges::sort(entries, {}, &Entry::rank);
-    entries.resize(std::min(entries.size(), PodiumSize));
+    entries.resize(std::min(entries.size(), Podium::kPlaces));
     if (entries.empty()) return nullptr;
     auto& podium = SceneObject::Create("FreestylePodiumShowcase").Add<Podium>();
     if (podium.Build(std::move(entries), focusHint)) return &podium;

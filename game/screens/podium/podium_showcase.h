@@ -20,6 +20,7 @@ class FreestylePodiumNameplates;
 class FreestylePodiumShowcase final : public engine::Behaviour {
 public:
     using Vec3 = engine::Vec3;
+    static constexpr std::size_t kPlaces = 3;
 
     struct Entry {
         int rank = 1;

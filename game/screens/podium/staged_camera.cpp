@@ -20,7 +20,9 @@ StagedCamera::StagedCamera(std::string name, Object& owner) : name_(std::move(na
     alive_++;
 }
 
-void StagedCamera::LeaveRoom(Vec2 share) { camera_->selectedCamera->SetLensShift(Vec2{-share.x, share.y} / 2); }
+void StagedCamera::LeaveRoom(Vec2 share) {
+    if (camera_) camera_->selectedCamera->SetLensShift(Vec2{-share.x, share.y} / 2);
+}
 
 StagedCamera::~StagedCamera() {
     alive_--;

@@ -368,14 +368,17 @@ TEST_F(TogetherTest, AGuestWhoseLineBreaksComesBack) {
 }
 
 TEST_F(TogetherTest, WhoDropsOutOfTheResultsAndComesBackIsPaidOnce) {
-    const auto award = [&] { return MultiplayerCashPrizes::Award(*Checked(kHost).Network(), 500); };
+    const NetworkId match = Checked(kHost).Network()->Id(), next = Checked(kGuest).Network()->Id();
+    const auto award = [](NetworkId id, int cash) {
+        return MultiplayerCashPrizes::Award(*FusionUtility::Runner(), id, cash);
+    };
     const int cash = Database::profile->cash();
-    award();
+    award(match, 500);
     if (isGuest_) CutGuestsLine();
     Play(2);
-    EXPECT_EQ(award(), 500) << "the results still say what was won";
+    EXPECT_EQ(award(match, 500), 500) << "the results still say what was won";
     EXPECT_EQ(Database::profile->cash(), cash + 500);
-    MultiplayerCashPrizes::Award(*NetworkPlayer::GetPlayer(PlayerRef{kHost})->Network(), 300);
+    award(next, 300);
     EXPECT_EQ(Database::profile->cash(), cash + 800) << "the next match pays, too";
 }
 

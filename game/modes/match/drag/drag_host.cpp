@@ -9,6 +9,7 @@
 #include "game/framework/util/chance.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/drag/drag_runner.h"
+#include "game/modes/match/last_match.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -170,6 +171,12 @@ void Runner::EndHeat() {
 
 void Runner::EnterResults() {
     Enter(Results, kResults);
+    std::vector<LastMatch::Place> places;
+    for (const int entrant : Read()->bracket.Placings(EntrantCount())) {
+        const DragEntrant one = netEntrants_[entrant - 1];
+        places.push_back({one.account, one.driver, one.awayTick});
+    }
+    LastMatch::current->State_Keep(*Network(), places);
     FusionSessionInfo::Current()->MarkResults();
     State_LetWatchersIn(false);
 }

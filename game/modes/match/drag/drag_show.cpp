@@ -17,7 +17,6 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/levels/objects/level.h"
-#include "game/modes/match/cash_prizes.h"
 #include "game/modes/match/drag/drag_runner.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -243,7 +242,7 @@ void Runner::PayOnceDecided(const Copy& copy) {
     if (found == placings.end()) return;
     const auto prizes = MultiplayerCashPrizes::ForField(EntrantCount());
     const std::size_t place = OwnPlace(std::size_t(found - placings.begin()), copy);
-    earned_ = MultiplayerCashPrizes::Award(*Network(), place < prizes.size() ? prizes[place] : 0);
+    earned_ = PayPrize(place < prizes.size() ? prizes[place] : 0);
 }
 
 // The player's place, counted from 0: as the host says, but never worse than the rounds that they have won allow.
@@ -262,7 +261,7 @@ void Runner::ShowResults(const Copy& copy) {
         const int best = copy.bracket.BestCleanMs(entrant), prize = place < prizes.size() ? prizes[place] : 0;
         standings.push_back({DriverOf(entrant), TruckNameOf(entrant), best == INT_MAX ? "-" : Seconds(best),
                              prize ? CashText(prize) : "", entrant == own});
-        if (entrant == own && !earned_) earned_ = MultiplayerCashPrizes::Award(*Network(), prize);
+        if (entrant == own && !earned_) earned_ = PayPrize(prize);
     }
     DragBoard::RacerView first;
     if (champion > 0) {

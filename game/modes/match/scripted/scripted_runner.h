@@ -33,6 +33,7 @@ struct ScriptedParticipant {
     engine::NetText<16> account = {};  // account and name identify a returning player, who gets the slot back
     engine::NetText<32> name = {};
     int points = 0;
+    int awayTick = 0;  // since when the player is gone, if they are Away
     uint8_t flags = 0, health = 255;
     int16_t extraGravityPercent = 0;
     int lastHitBy = -1, lastHitTick = 0;
@@ -144,6 +145,7 @@ private:
     bool HasBegun() const override { return netStage_ != ScriptedStage::NONE; }
     void SeatParticipants();
     void SeatLatecomers();
+    int FreeSlot() const;  // -1: there is none
     void StartScripts();
     void BeginMode();
     void StopScripts();
