@@ -71,7 +71,21 @@ void MultiplayerRoomScreen::OnUpdate() {
     if (!ScreenIsFree()) return;
     others_.ReadTaps();
     if (PlayerActions::cancel.IsDown()) return GoBack();
-    if (step.down || !HasUsableFocus(*Root())) StepFocus(*Root(), step.down);
+    if (step.down) StepFocus(*Root(), step.down), marked_.reset();
+    MarkFirstButton();
+}
+
+// Marks the first button that can be pressed. As soon as that is START MATCH, the mark moves there, so that Enter starts the
+// match. But a mark that the player has moved stays where it is.
+void MultiplayerRoomScreen::MarkFirstButton() {
+    const auto start = Root()->Find<doc::Button>("startMatchButton");
+    doc::Element* const marked = Root()->OnPanel()->Focused();
+    const bool maySwap = marked && marked != start.get() && marked == marked_.lock().get() && !editing_ && waits_ &&
+                         start->Enabled() && !start->Has("hidden");
+    if (HasUsableFocus(*Root()) && !maySwap) return;
+    if (marked) marked->Blur();
+    StepFocus(*Root(), 0);
+    if (doc::Element* const now = Root()->OnPanel()->Focused()) marked_ = now->weak_from_this();
 }
 
 void MultiplayerRoomScreen::PressStart() {

@@ -25,11 +25,13 @@ private:
     void ShowSettings(bool);
     void ShowPlayers();
     void ShowStart();
+    void MarkFirstButton();
 
     MenuKeys keys_;
     OthersTrucks others_;
     PlayerList players_;
     LevelPicture level_;
+    std::weak_ptr<doc::Element> marked_;  // the button that this screen has marked by itself
     bool editing_ = false, waits_ = true;
 };
 
