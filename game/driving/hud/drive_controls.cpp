@@ -140,7 +140,7 @@ void UIButtonDrive::NameButtons(bool ofPad) {
         hud_->EnableClass(button, "pad-drives", ofPad);
 }
 
-// ---- A truck on its roof wants the respawn button, and so does whoever has missed a gate
+// ---- A truck on its roof wants the respawn button, and so does one that is stuck, or has missed a gate
 
 void UIButtonDrive::OnUpdate() {
     FadePads();
@@ -151,7 +151,8 @@ void UIButtonDrive::OnUpdate() {
 
 void UIButtonDrive::CallAttentionToRespawn() {
     if (!truck || !truck->trickController || !truck->trickController->IsEnabled()) return;
-    const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270, helps = upsideDown || respawnHelps_;
+    const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270, isStuck = stuck_.Update(*truck, Time::Delta());
+    const bool helps = upsideDown || isStuck || respawnHelps_;
     if (std::exchange(respawnHelper_, helps) == helps) return;
     hud_->EnableClass(DriveControl::Respawn, "respawn-alert", helps);
 }

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "game/driving/hud/drive_hud.h"
+#include "game/driving/hud/stuck_driver.h"
 #include "game/driving/input/touch_input.h"
 #include "game/framework/ui/menu.h"
 
@@ -81,6 +82,7 @@ private:
     engine::Ref<engine::Material> arrowMaterial_;
     engine::Ref<engine::SceneObject> forwardObject_;
     engine::Vec3 flatPointPosition_;
+    StuckDriver stuck_;
     double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked towards the place; when the arrow appeared
     bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
     bool padsShownFaded_ = true, padDrives_ = false;

@@ -23,6 +23,7 @@ public:
     void ReleaseFromPlacement();
 
     void KeepOnSpot(bool);  // holds the truck on any slope until the start. It can only sink onto its springs
+    bool IsKeptOnSpot() const { return freeToMove_.has_value(); }
 
     void SetPosePreviewPhysicsActive(bool);  // the axles stand still, and the chassis hangs between them
     bool PosePreviewPhysicsActive() const { return !posePreviewBodies_.empty(); }
