@@ -40,11 +40,14 @@ void SaveBlocker::OnEnable() {
         if (!dragging) Validate();
     });
     undone_ = UndoManager::OnUndoRedo.Add([this] { Validate(); });
+    // a frame later, when deleted things are gone and moved ones have arrived
+    edited_ = UndoManager::OnBuffersModified.Add([this] { Call(&SaveBlocker::Validate, 0); });
 }
 
 void SaveBlocker::OnDisable() {
     dragged_.End();
     undone_.End();
+    edited_.End();
     Deactivate();
 }
 

@@ -9,7 +9,7 @@
 namespace game {
 
 // A check that keeps a level's game mode from being played while it fails; the level itself is saved all the same. It runs
-// again whenever a handle was let go, and after undo and redo. A class overrides Validate, and ends that with SetValid.
+// again whenever a handle was let go, and after each edit. A class overrides Validate, and ends that with SetValid.
 class SaveBlocker : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onValidate;  // raised with IsValid
@@ -35,7 +35,7 @@ protected:
     bool isValid_ = true;
 
 private:
-    engine::Subscription dragged_, undone_;
+    engine::Subscription dragged_, undone_, edited_;
 };
 
 }  // namespace game

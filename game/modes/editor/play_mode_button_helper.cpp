@@ -19,6 +19,7 @@ void PlayModeButtonHelper::OnAwake() {
 }
 
 void PlayModeButtonHelper::OpenGameModePopup() {
+    const std::string unready = UnreadyModes();  // first, since it has the modes check once more whether they can be played
     std::vector<ListSelectionItem> items;
     for (const Ref<GameModeRunnerBase> runner : GameModeRunnerBase::All())
         for (const auto& mode : runner->GetPlayModes()) {
@@ -31,7 +32,6 @@ void PlayModeButtonHelper::OpenGameModePopup() {
                                                                                  self->Play(*runner, mode);
                                                                              }});
         }
-    const std::string unready = UnreadyModes();
     if (items.empty() && unready.empty()) DialogUtil::ShowInfoDialog({"No game modes enabled", "No game modes enabled"});
     else if (items.size() == 1 && unready.empty()) items.front().onSelected();
     else
