@@ -8,6 +8,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/levels/gamemodes/simple_modes.h"
 #include "game/levels/objects/course/mode_options.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -33,9 +34,17 @@ GameModeRunnerBase::Result FreestyleGameModeRunner::Judge(Run& run, End) {
             points};
 }
 
-float FreestyleGameModeRunner::PointsSoFar(const Run& run) const {
+float FreestyleGameModeRunner::PointsSoFar(const Run& run) const { return float(run.Truck().trickController->total); }
+
+// A running combo isn't banked, since the truck may be about to land on its roof.
+PauseLoss FreestyleGameModeRunner::WouldLose(Run& run, PauseMenuAction action) {
+    if (!HasResult(run)) return {};
     const TrickMachine& tricks = *run.Truck().trickController;
-    return float(tricks.total) + float(tricks.score) * float(tricks.multiplier);
+    const int64_t combo = int64_t(tricks.score) * tricks.multiplier;
+    if (combo < 1) return GameModeRunnerBase::WouldLose(run, action);
+    return {.question = LanguageKey("run_lose_combo",
+                                    "End this run? You lose the {0} points of the combo that you haven't landed yet.")
+                            .With(FormatNumber(combo, "N0"))};
 }
 
 void FreestyleGameModeRunner::Describe(Type<FreestyleGameModeRunner>& t) {

@@ -18,6 +18,7 @@ private:
 
 class FreestyleGameModeRunner final : public GameModeRunnerBase {
 public:
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
     static void Describe(engine::Type<FreestyleGameModeRunner>&);
 
 private:

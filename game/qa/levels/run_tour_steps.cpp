@@ -1,6 +1,7 @@
 // Short cuts through a freestyle run, for tours that are not about driving.
 //     leave seconds 2      the clock, which must be running, has so much left
 //     bank points 500000   the player has scored so much
+//     open combo 4000      a combo of so many points is running, and not landed yet
 //     lose overtime 1      whoever drives earns overtime twice and loses their combo. With 1 the clock must have 30 seconds
 //                          more, and keep them
 //     give up              ends the player's race in a match from the menu, if there is one
@@ -36,6 +37,13 @@ Task<> BankPoints(std::vector<std::string> words) {
     tricks.total = Number(words);
     tricks.stuckTricks++;
     if (UITrick* display = UITrick::Instance()) display->ForceUpdate();
+    co_return;
+}
+
+Task<> OpenCombo(std::vector<std::string> words) {
+    TrickMachine& tricks = *PlayerTruck().trickController;
+    tricks.score = Number(words), tricks.multiplier = 1;
+    tricks.SetLastTrick();
     co_return;
 }
 
@@ -85,7 +93,8 @@ Task<> ShortRun(std::vector<std::string> words) {
 }
 
 const TourStep shortRun{"short run", &ShortRun}, leaveSeconds{"leave seconds", &LeaveSeconds},
-    bankPoints{"bank points", &BankPoints}, loseOvertime{"lose overtime", &LoseOvertime}, giveUp{"give up", &GiveUp};
+    bankPoints{"bank points", &BankPoints}, openCombo{"open combo", &OpenCombo},
+    loseOvertime{"lose overtime", &LoseOvertime}, giveUp{"give up", &GiveUp};
 
 }  // namespace
 }  // namespace game
