@@ -196,13 +196,27 @@ void Heat::OnRun(Run& run) {
     if (resultAt_ || !Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
     run.Truck().ManualSlowUpdate();
-    UIDragSplits& panel = *display_->dragSplits;
-    const float own = run.Driver()->trackPercentage, other = run.Opponents()[0]->inputController->trackPercentage;
-    // A player who finishes second must not take the lead by driving on beyond the line.
-    RacingLine& line = *setting_.competitor.line;
-    panel.Positions(line.finished ? std::min(own, std::nextafter(other, 0.f)) : own, other, line.Path().Length());
-    panel.UpdateLead();
+    ShowLead();
     guide_->WatchForMissedGate(run.Truck());
+}
+
+static float TimeOf(const RacingLine& line) {
+    float seconds = 0;
+    for (const int split : line.splits) seconds += line.nodes[std::size_t(split)].checkpointSplitSpan;
+    return seconds;
+}
+
+// As long as nobody has finished, whoever has come farther leads. From then on it is the one who the result will say has won:
+// how far the trucks have come was measured a moment ago, and they drive on beyond the line.
+void Heat::ShowLead() {
+    const RacingLine &own = *setting_.player.line, &other = *setting_.competitor.line;
+    float way = run_.Driver()->trackPercentage;
+    const float otherWay = run_.Opponents()[0]->inputController->trackPercentage;
+    const bool isFirst = own.finished && (!other.finished || HeatResult::IsFirst(TimeOf(own) + Penalty(), TimeOf(other)));
+    if (isFirst) way = std::max(way, std::nextafter(otherWay, kInfinity));
+    else if (other.finished) way = std::min(way, std::nextafter(otherWay, 0.f));
+    display_->dragSplits->Positions(way, otherWay, setting_.competitor.line->Path().Length());
+    display_->dragSplits->UpdateLead();
 }
 
 void Heat::TellTimeLeft() {
@@ -241,6 +255,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     if (!node.isFinishLine) return;
     guide_.reset();
     WatchFinishOf(*run_.Opponents()[0], run_.Truck());
+    ShowLead();
     PullUp();
     resultAt_ = Time::Now() + (setting_.competitor.line->finished ? kRollOut : kWaitForOpponent);
 }
@@ -259,7 +274,9 @@ void Heat::CheckpointReachedCompetitor(const TrackNode& node) {
     TruckRoot& competitor = *run_.Opponents()[0];
     competitor.inputController->blocked = true;
     competitor.AIStateController()->OnCompleteRace();
-    if (resultAt_) resultAt_ = Time::Now() + kRollOut;
+    if (!resultAt_) return;
+    resultAt_ = Time::Now() + kRollOut;
+    ShowLead();  // a penalty may have cost the player the first place
 }
 
 // ---- The result
@@ -282,7 +299,7 @@ void Heat::OnOver(Run& run, End how) {
                     .forfeit = forfeit_,
                     .invented = InventSplits(setting_.level, competitorTwo),
                     .estimatedTime = std::reduce(estimates.begin(), estimates.end())};
-    if (facts.player.finished) facts.player.splits.back() += setting_.penalty * float(propsHit_.size());
+    if (facts.player.finished) facts.player.splits.back() += Penalty();
     result_.emplace(facts, setting_.level);
     result_->player.displayName = competitorOne.displayName;
     result_->competitor.displayName = competitorTwo.displayName;

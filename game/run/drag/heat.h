@@ -85,6 +85,8 @@ private:
     void ShowNames();
     void WatchForProps();
     double SecondsLeft() const { return setting_.rules.seconds - run_.Seconds(); }
+    float Penalty() const { return setting_.penalty * float(propsHit_.size()); }  // seconds
+    void ShowLead();
     void TellTimeLeft();
     void CheckpointReachedPlayer(const TrackNode&);
     void PullUp();

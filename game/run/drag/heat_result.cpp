@@ -56,11 +56,13 @@ HeatResult::HeatResult(const HeatFacts& facts, const LevelAsset& level)
         won_ = player.outcome == Timed || (nobodyFinished && facts.player.progress > facts.competitor.progress);
         return;
     }
-    won_ = player.total < competitor.total + kDeadHeat;  // on equal times the player wins, since a knockout needs a winner
+    won_ = IsFirst(player.total, competitor.total);
     if (!won_ || competitor.total >= player.total + kDeadHeat) return;
     competitor.splits = Behind(competitor.splits, player.splits);
     competitor.total = Total(competitor.splits);
 }
+
+bool HeatResult::IsFirst(float player, float competitor) { return player < competitor + kDeadHeat; }
 
 Splits HeatResult::Ranked(const Side& side) const {
     if (side.outcome == Timed) return side.splits;

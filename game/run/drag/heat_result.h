@@ -34,6 +34,8 @@ public:
 
     HeatResult(const HeatFacts&, const LevelAsset&);
     bool Won() const { return won_; }
+    // By their times alone, in seconds. On equal times the player wins, since a knockout needs a winner
+    static bool IsFirst(float player, float competitor);
 
     // Times for the fixture, which ranks by them: the loser's is always slower, even if neither has a time.
     Splits PlayerRanked() const { return won_ ? Ranked(player) : Behind(Ranked(player), Ranked(competitor)); }

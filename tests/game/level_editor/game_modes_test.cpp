@@ -1,7 +1,10 @@
 #include "engine/physics/body.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
+#include "engine/ui/sprite/label.h"
+#include "game/driving/hud/drag/drag_display.h"
 #include "game/driving/hud/drag/event_panels.h"
+#include "game/driving/hud/drag/splits.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/selection_operations.h"
@@ -240,6 +243,12 @@ TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNotOfferedAndTheMakerReadsWh
     UndoManager::PushAction(TransformModificationCommand::Create(start, before));
     UndoManager::Undo(), UndoManager::Redo();
     EXPECT_EQ(UnreadyModes(), "Spawn is outside the play area.");
+
+    // a typed number: nothing was dragged, and nothing undone
+    start.GetTransform().SetPosition({0, 3, -60});
+    UndoManager::PushAction(TransformModificationCommand::Create(start, before));
+    Run(0.1);
+    EXPECT_TRUE(The<FloorIsLavaGameModeRunner>().GetPlayModes().front().enabled);
 }
 
 TEST_F(GameModesTest, ACourseOverNothingButLavaIsNotReady) {
@@ -378,7 +387,13 @@ TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayer
     const double start = Time::Now();
     Truck().MoveTo({0, 3, -50}, {});  // onto a cone
     Run(2);
-    PassDownTheStrip(runner);
+    Do("pass gates", {"2"});
+    Truck().MoveTo({-10, 2, -60}, {});
+    Run(0.4);
+    const auto& place = UIDrag::Instance()->dragSplits->position;
+    EXPECT_EQ(place->Text(), "2nd");
+    Do("pass gates", {"1"});
+    EXPECT_EQ(place->Text(), "1st") << "by the times, though the other truck was ahead a moment ago";
     const float driven = float(Time::Now() - start);
     WaitFor(runner, Phase::Over);
     const HeatResult::Side& player = runner.CurrentHeat()->Result().player;

@@ -266,6 +266,7 @@ void Runner::Finished(float seconds) {
     if (own_.Has(LaneFlags::Finished)) return;
     own_.elapsedMs = int(std::lround(seconds * 1000));
     own_.flags = own_.flags | LaneFlags::Finished;
+    ShowLead();
     haltAt_ = Time::Now() + kRollOut;
     hasFinishedHere_ = true;
     guide_.reset();
@@ -275,13 +276,28 @@ void Runner::Finished(float seconds) {
 
 void Runner::OnRun(Run& run) {
     if (IsDecided() && !haltAt_) return run.Finish();
-    if (haltAt_ || !Time::Reached(nextLead_)) return;
+    if (!Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
-    // As watchers see it, and as it counts if nobody finishes: with the way behind a missed gate. Whether the rival has missed one
-    // isn't known here. If only one's own way ended there, both could read that they are second.
-    display_->dragSplits->Positions(Progress(lane_), Progress(1 - lane_), Line(lane_).TrackLength());
-    display_->dragSplits->UpdateLead();
-    guide_->WatchForMissedGate(run.Truck());
+    ShowLead();
+    if (guide_) guide_->WatchForMissedGate(run.Truck());
+}
+
+// Shows who leads. From the first finish on, the times decide, as they do for the host. Before that it is the way, as watchers
+// see it and as it counts if nobody finishes: with the part behind a missed gate. Whether the rival has missed one isn't known
+// here. If only one's own way ended there, both could read that they are second.
+void Runner::ShowLead() {
+    std::array lanes{LaneAt(2 * Heat()), LaneAt(2 * Heat() + 1)};
+    DragLane& own = lanes[std::size_t(lane_)];
+    own.elapsedMs = own_.elapsedMs, own.flags = own.flags | own_.flags;
+    const float otherWay = Progress(1 - lane_);
+    float way = Progress(lane_);
+    if (lanes[0].Has(LaneFlags::Finished) || lanes[1].Has(LaneFlags::Finished))
+        way = DragBracket::PickWinnerLane(lanes[0], lanes[1], 0, 0) == lane_
+                  ? std::max(way, std::nextafter(otherWay, kInfinity))
+                  : std::min(way, std::nextafter(otherWay, 0.f));
+    display_->dragSplits->Positions(way, otherWay, Line(lane_).TrackLength());
+    // Once the player has finished, the rival's time can still change the place, but not the distance.
+    if (!haltAt_) display_->dragSplits->UpdateLead();
 }
 
 void Runner::OnOver(Run& run, End how) {

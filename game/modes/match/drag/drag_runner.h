@@ -113,6 +113,7 @@ private:
     void PrepareTruck(int lane);
     void TickRacer();
     void Finished(float seconds);
+    void ShowLead();
     bool IsDecided() const {  // whether the present heat is decided
         return netPhase_ == Phase::HeatResult || netPhase_ == Phase::Bracket || netPhase_ == Phase::Results;
     }
