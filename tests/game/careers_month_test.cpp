@@ -7,7 +7,6 @@
 
 #include <csignal>
 #include <map>
-#include <thread>
 
 #include "engine/assets/files.h"
 #include "engine/core/random.h"
@@ -58,6 +57,7 @@ public:
     }
     ~CareersMonth() {
         Stop();
+        Wake();
         agrees = {};
     }
 
@@ -310,10 +310,7 @@ private:
     void EndSession() {
         if (isOnline_ && ParseAccountAPI::User()) Ask(server_, "logout", ParseAccountAPI::User()->SessionToken(), {});
     }
-    void HangServer() {
-        resuming_ = {};  // waits until the last pause has ended
-        resuming_ = Hang(ServerNow());
-    }
+    void HangServer() { Hang(ServerNow()); }
     void ChangeServer() {  // the other server doesn't know this session
         Stop();
         server_ = 1 - server_;
@@ -328,7 +325,7 @@ private:
     }
 
     void Check() {
-        resuming_ = {};
+        Wake();
         Home& home = Now();
         Need(Ownership::Player() == home.player, NameOf(home.player) + " plays, and not " + NameOf(Ownership::Player()));
         Need(Careers::IsPlayers(), "the open career is that of whoever plays");
@@ -421,7 +418,6 @@ private:
 
     NativePlatform platform_{std::make_shared<AccountPlatform>()};
     Subscription network_;
-    std::jthread resuming_;
 
     int machine_ = 0, server_ = 0;
     bool isOnline_ = true, isFreelyChosen_ = false;

@@ -4,6 +4,7 @@
 
 #include <csignal>
 
+#include "engine/net/traffic.h"
 #include "game/levels/files/local_levels.h"
 #include "game/online/backend/registration.h"
 
@@ -22,6 +23,33 @@ void StartMachine(const Path& own, bool firstScene) {
                         .made = std::filesystem::current_path() / "build/made"});
 }
 
+static struct {
+    const Parse::BackendProcess* server = nullptr;
+    int frames = 0;  // for which it goes on
+} hanging;
+
+void Hang(const Parse::BackendProcess& server) {
+    Wake();
+    server.Signal(SIGSTOP);
+    hanging = {&server, 30 * 60};
+}
+void Wake() {
+    if (hanging.server) std::exchange(hanging.server, nullptr)->Signal(SIGCONT);
+}
+bool IsHanging() { return hanging.server; }
+
+void PassFrame() {
+    if (!hanging.server) Traffic::Await();
+    else if (--hanging.frames == 0) Wake();
+    Loop::Step(1 / 60.0);
+    for (PopupDialog* popup : Find::All<PopupDialog>()) {
+        if (!popup->IsWired() || popup->IsClosing()) continue;
+        const auto confirm = popup->Root()->Find<doc::Button>("confirm");
+        if (confirm) popup->Press(!agrees || agrees(confirm->Get()) ? "confirm" : "deny");
+        else popup->Close();
+    }
+}
+
 static Bytes BytesOf(const std::string& text) {
     const Span bytes = AsBytes(text);
     return {bytes.begin(), bytes.end()};
@@ -32,14 +60,6 @@ static Task<Bytes> Fetch(std::string url) { co_return (co_await Web::Send({.url 
 Task<bool> SignsIn(std::string name, bool isNew) {
     if (!isNew) co_return (co_await ParseAccountAPI::LogInAsync(name, "hunter2", false)).Success();
     co_return (co_await ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false)).Success();
-}
-
-std::jthread Hang(const Parse::BackendProcess& server) {
-    server.Signal(SIGSTOP);
-    return std::jthread([&server] {
-        std::this_thread::sleep_for(std::chrono::seconds(2));
-        server.Signal(SIGCONT);
-    });
 }
 
 Task<Parse::Map> AskElsewhere(Parse::Server server, std::string path, std::string session, Parse::Map parameters) {

@@ -15,7 +15,6 @@
 #include <sstream>
 #include <stdexcept>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "engine/assets/files.h"
@@ -85,17 +84,15 @@ template <class Month> void PlayMonths(const Months& months) {
 // Decides whether the player agrees to a question by pressing this button. Empty: the player always agrees
 inline std::function<bool(const std::string& button)> agrees;
 
-inline void PassFrame() {
-    using namespace engine;
-    Loop::Step(1 / 60.0);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    for (PopupDialog* popup : Find::All<PopupDialog>()) {
-        if (!popup->IsWired() || popup->IsClosing()) continue;
-        const auto confirm = popup->Root()->Find<doc::Button>("confirm");
-        if (confirm) popup->Press(!agrees || agrees(confirm->Get()) ? "confirm" : "deny");
-        else popup->Close();
-    }
-}
+// One frame, in which the player answers whatever the game asks. It waits for the servers: however busy the machine is, the
+// player's patience doesn't end earlier.
+void PassFrame();
+
+// The server doesn't answer for half a minute of the game's time, whatever the player does next, or until it is woken.
+void Hang(const engine::Parse::BackendProcess&);
+void Wake();
+bool IsHanging();
+
 template <class T> engine::Task<> KeepResult(engine::Task<T> task, std::optional<T>* result) {
     result->emplace(co_await std::move(task));
 }
@@ -131,9 +128,6 @@ template <class Choices> const auto& Draw(engine::Random& chance, const Choices&
 }
 
 engine::Task<bool> SignsIn(std::string name, bool isNew);  // with the password "hunter2"
-
-// The server doesn't answer for two seconds, whatever the player does next. Waits for the end of that if it is destroyed.
-std::jthread Hang(const engine::Parse::BackendProcess&);
 
 // Sends a request as if from another machine. A normal login would end the account's session on this one. Empty: the server
 // has refused it.

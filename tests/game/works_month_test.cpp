@@ -13,7 +13,6 @@
 #include <map>
 #include <nlohmann/json.hpp>
 #include <set>
-#include <thread>
 
 #include "engine/assets/files.h"
 #include "engine/assets/hash.h"
@@ -81,7 +80,7 @@ public:
         : chance_(seed), servers_(servers), folder_(std::move(folder)), seed_(seed), pressesEnter_(seed % 2 == 0) {
         Start();
     }
-    ~WorksMonth() { Stop(), ClearDisk(); }
+    ~WorksMonth() { Stop(), ClearDisk(), Wake(); }
 
     void Step() {
         struct Choice {
@@ -233,21 +232,27 @@ private:
         return agrees;
     }
 
+    // The player, and the id by which their account knows the level that is open.
+    std::pair<std::string, std::string> IdOfOpen() {
+        const PublishedLevel& draft = *Editor().DraftLevel();
+        return {Now().player, draft.Id().empty() ? draft.ownId : draft["ownId"].Text()};
+    }
     void Open(LevelPtr level) {
         if (!level) return;
         LeaveDrive();
         isAsked_ = false;
+        const bool isAnswered = isOnline_ && !IsHanging();
         SceneEditorSaveDataHelper::LoadLevel(std::move(level));
         Settle();
         if (!IsEditing() || isAsked_ || isDiskFull_) return;
-        const std::pair<std::string, std::string> id(Now().player, Editor().DraftLevel()->ownId);
-        if (const auto named = newNames_.find(id); named != newNames_.end() && isOnline_ && Ownership::IsSignedIn())
+        const auto id = IdOfOpen();
+        if (const auto named = newNames_.find(id); named != newNames_.end() && isAnswered && Ownership::IsSignedIn())
             Need(Editor().DraftLevel()->Name() == named->second,
                  fmt::format("the level is called {}, and not {}", named->second, Editor().DraftLevel()->Name()));
         const auto last = lastSaved_.find(id);
         if (last == lastSaved_.end()) return;
         const bool isHere = last->second.machines.contains(machine_);
-        if (isHere || (last->second.isInAccount && isOnline_ && Ownership::IsSignedIn()))
+        if (isHere || (last->second.isInAccount && isAnswered && Ownership::IsSignedIn()))
             Need(Built() == last->second.things, fmt::format("the level is as it was saved last, {}, and not {}",
                                                              fmt::join(last->second.things, ","), fmt::join(Built(), ",")));
     }
@@ -358,16 +363,15 @@ private:
         Pass(30);
         if (!isSaved) return;
         Note(publish ? "published" : "saved as a draft", true);
-        const PublishedLevel& draft = *Editor().DraftLevel();
-        const std::pair<std::string, std::string> level(Now().player, draft.ownId);
-        if (isRenamed || newNames_.contains(level)) newNames_[level] = draft.Name();
+        if (isRenamed || newNames_.contains(IdOfOpen())) newNames_[IdOfOpen()] = Editor().DraftLevel()->Name();
     }
     void Note(std::string how, bool isNoted = false) {
         story_ += fmt::format("    {}: {}\n", how, fmt::join(Built(), ","));
         const Saved saved{Now().player, Built(), std::move(how), isNoted};
         Now().saved.push_back(saved);
         if (isNoted) inAccount_[Now().player].push_back(saved);
-        lastSaved_.insert_or_assign({Now().player, Editor().DraftLevel()->ownId}, LastSaved{Built(), {machine_}, isNoted});
+        const std::set<int> machines = isDiskFull_ ? std::set<int>() : std::set{machine_};
+        lastSaved_.insert_or_assign(IdOfOpen(), LastSaved{Built(), machines, isNoted});
     }
     void Drive() {
         if (!IsEditing()) return;
@@ -520,20 +524,17 @@ private:
     }
 
     void ToggleLine() { isOnline_ = !isOnline_; }
-    void HangServer() {
-        resuming_ = {};  // waits until the last pause has ended
-        resuming_ = Hang(ServerNow());
-    }
+    void HangServer() { Hang(ServerNow()); }
     // The window is closed meanwhile, since a game that meets another state under its feet is asked to log in again.
     void BackUpServer() {
-        NoteOpenWork(), Stop(), ClearDisk();
+        NoteOpenWork(), Stop(), ClearDisk(), Wake();
         servers_[0]->Restart([this] { Duplicate(ServerNow().folder, BackupFolder()); });
         backedUp_ = ids_;
         Start();
     }
     void RestoreServer() {
         if (backedUp_.empty() || backedUp_ != ids_) return;  // nobody may have registered since
-        NoteOpenWork(), Stop(), ClearDisk();
+        NoteOpenWork(), Stop(), ClearDisk(), Wake();
         servers_[0]->Restart([this] { Duplicate(BackupFolder(), ServerNow().folder); });
         sessions_.clear(), inAccount_.clear(), newNames_.clear();
         for (auto& [level, last] : lastSaved_) last.isInAccount = false;
@@ -597,7 +598,7 @@ private:
     }
 
     void Check() {
-        resuming_ = {};
+        Wake();
         uploaded_.clear();
         const struct Room {  // the test itself needs some
             explicit Room(bool isFull) : isFull(isFull) { LimitFiles(RLIM_INFINITY); }
@@ -716,7 +717,6 @@ private:
     std::string story_;
 
     Subscription network_;
-    std::jthread resuming_;
 
     int machine_ = 0, names_ = 0;
     bool isOnline_ = true, isDiskFull_ = false, isLooking_ = false, isAsked_ = false;
@@ -739,7 +739,7 @@ private:
 
 TEST(RealWorksMonth, WhatTheGameHasCalledSavedStaysWithItsMaker) {
     const Logged expected;  // of broken lines and full disks
-    PlayMonths<WorksMonth>({.count = 2, .steps = 50, .servers = 1});
+    PlayMonths<WorksMonth>({.count = 4, .steps = 50, .servers = 1});
 }
 
 }  // namespace
