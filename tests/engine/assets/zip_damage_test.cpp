@@ -10,7 +10,7 @@ TEST(Zip, ByChanceDamageIsAnErrorAtWorst) {
     ZipWriter zip;
     for (int i = 0; i < 5; i++) zip.Add("file" + std::to_string(i), AsBytes("some text, some text " + std::to_string(i)));
     const Bytes packed = zip.Finish();
-    ByChance([&](std::mt19937& random) {
+    ByChance(50'000, [&](std::mt19937& random) {
         Bytes damaged = packed;
         if (random() % 4 == 0) damaged.resize(random() % damaged.size());
         else

@@ -144,7 +144,7 @@ TEST(Image, FewBytesDoNotCostGigabytes) {
 // Run this with sanitizers: no damaged file may make a reader access other memory.
 TEST(Image, ByChanceDamagedFilesGiveNothing) {
     const Bytes good[] = {WritePng(Sample()), WriteJpeg(Sample(), 90), WriteWebP(Sample()), WriteKtx2(Sample())};
-    ByChance([&](std::mt19937& random) {
+    ByChance(5000, [&](std::mt19937& random) {
         Bytes file = good[random() % 4];
         for (auto i = random() % 9 + 1; i > 0; i--) file[4 + random() % (file.size() - 4)] = std::byte(random());
         if (random() % 5 == 0) file.resize(random() % file.size());

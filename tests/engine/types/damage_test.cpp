@@ -74,7 +74,7 @@ protected:
             const Bytes cut(data.begin(), data.begin() + std::ptrdiff_t(length));
             EXPECT_THROW(FromAuto<Level>(cut), FormatError) << length;
         }
-        ByChance([&](std::mt19937& random) {
+        ByChance(50'000, [&](std::mt19937& random) {
             Bytes changed = data;
             for (int change = 0; change < 3; change++) changed[random() % changed.size()] = std::byte(random());
             Survives(changed);

@@ -42,7 +42,7 @@ TEST_F(DamagedReplay, ByChanceIsRefusedOrCanBeWatched) {
     const Bytes whole = body_;
     const auto afterJson = AsText(body_).find("\"Repeats\"");
     int accepted = 0, refused = 0;
-    ByChance([&](std::mt19937& random) {
+    ByChance(10'000, [&](std::mt19937& random) {
         body_ = whole;
         for (auto i = random() % 3 + 1; i > 0; i--)
             body_[afterJson + random() % (body_.size() - afterJson)] = std::byte(random());

@@ -32,7 +32,7 @@ protected:
 };
 
 TEST_F(EventSignsTest, NoTextLiesOnAnotherOrOnAMark) {
-    ByChance([&](std::mt19937& random) {
+    ByChance(5000, [&](std::mt19937& random) {
         const auto any = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
         constexpr Vec2 kSize{3, 1};
         struct Drawn {

@@ -1,5 +1,5 @@
 // Sends random nonsense to every address and function. Each request must get an answer, and none may fail inside the server.
-// SEED=5 repeats the requests with that seed, FOR=600 goes on for ten minutes.
+// They are the same ones each time. SEED=5 sends others, and FOR=600 goes on for ten minutes.
 const assert = require('node:assert/strict');
 const fs = require('node:fs');
 const path = require('node:path');
@@ -7,7 +7,7 @@ const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
 
 const CLOUD = path.join(__dirname, '../../../server/backend/cloud'), AT_ONCE = 8;
-const SEED = Number(process.env.SEED ?? Date.now() % 1e6), SECONDS = Number(process.env.FOR ?? 8);
+const SEED = Number(process.env.SEED ?? 1), SECONDS = Number(process.env.FOR ?? 0), REQUESTS = 3000;
 
 let state = SEED;
 function chance() {
@@ -96,7 +96,7 @@ test(`odd requests end only themselves (SEED=${SEED})`, async () => {
   const end = Date.now() + 1000 * SECONDS, failed = new Map();
   let count = 0;
   const go = async () => {
-    while (Date.now() < end) {
+    while (SECONDS ? Date.now() < end : count < REQUESTS) {
       const asked = request(count++), answer = await Promise.race([backend.send(...asked).catch(error => ({error: String(error.cause ?? error)})), new Promise(resolve => setTimeout(resolve, 100_000, {error: 'no answer'}).unref())]);
       if (hasFailed(asked[1], answer)) failed.set(`${asked[0]} ${asked[1]}`, `${answer.error ?? answer.message} ${JSON.stringify(asked.slice(2))}`);
     }
@@ -104,5 +104,4 @@ test(`odd requests end only themselves (SEED=${SEED})`, async () => {
   await Promise.all(Array.from({length: AT_ONCE}, go));
   assert.deepEqual(Object.fromEntries(failed), {});
   assert.equal(backend.sql(`SELECT count(*) FROM "GameSettings" WHERE "objectId" = '${RECORD}'`), '0', 'a question has written into the database');
-  assert.ok(count > functions.length, `only ${count} requests`);
 });

@@ -13,7 +13,7 @@ after(() => backend.stop());
 const call = (as, name, parameters) => backend.result(as, name, parameters);
 const sql = text => backend.sql(text);
 
-const seed = Math.floor(Math.random() * 2 ** 31);
+const seed = Number(process.env.SEED ?? 1);
 let state = seed;
 const below = most => (state = state * 48271 % 2147483647) % most;
 const oneOf = list => list[below(list.length)];

@@ -126,7 +126,7 @@ TEST_F(PainterTest, NoColourOfAWishIsLost) {
                                        "fluffy dice", "leopard spots",  "old"},
                          *kBetween[] = {" ",      " with ",     " and ",    ", ",
                                         " on a ", " van with ", " truck, ", " on the bonnet, "};
-    ByChance([&](std::mt19937& random) {
+    ByChance(10'000, [&](std::mt19937& random) {
         const auto any = [&](const auto& of) { return std::string(of[random() % std::size(of)]); };
         std::string prompt;
         std::vector<Colour> wished;

@@ -35,7 +35,7 @@ void Read(const Bytes& packet, unsigned as) {
 TEST(ReadersTest, ByChanceNothingIsReadThatIsNotThere) {
     const TicketMaker maker;
     const std::string ticket = maker.Sign(R"({"id":"anna","name":"Anna","until":1e11})");
-    ByChance([&](std::mt19937& random) {
+    ByChance(10'000, [&](std::mt19937& random) {
         Bytes noise = Noise(random);
         try {
             Read(noise, random() % 6);

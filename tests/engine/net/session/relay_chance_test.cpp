@@ -164,7 +164,7 @@ private:
 };
 
 TEST(RelayTest, ByChanceAllAgreeOnWhoPlaysWhere) {
-    ByChance([](std::mt19937& random) {
+    ByChance(200, [](std::mt19937& random) {
         Crowd crowd(random);
         for (int step = 0; step < 400 && !testing::Test::HasFatalFailure(); step++) crowd.Act(), crowd.Check();
     });

@@ -74,7 +74,7 @@ void Check(Seats& seats, const std::map<int, int>& rooms, int guests) {  // room
 
 TEST(SeatsTest, ByChanceNobodyEverSitsTwiceOrTooMany) {
     constexpr int kGuests = 12;
-    ByChance([](std::mt19937& random) {
+    ByChance(3000, [](std::mt19937& random) {
         Seats seats;
         std::map<int, int> rooms;
         for (int step = 0; step < 300 && !testing::Test::HasFatalFailure(); step++) {

@@ -162,7 +162,7 @@ protected:
 
 TEST_F(KeysByChanceTest, OnlyTheTopmostHearsKeysAndCanAlwaysBeLeft) {
     auto& beneath = SceneObject::Create("Beneath").Add<Listener>();
-    ByChance([&](std::mt19937& random) {
+    ByChance(300, [&](std::mt19937& random) {
         const auto pick = [&](std::size_t count) { return std::size_t(random() % count); };
         std::vector<Ref<SlowDialog>> all;
         for (int step = 0; step < 12; step++) {
