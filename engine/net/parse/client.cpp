@@ -32,6 +32,7 @@ std::shared_ptr<User> MakeUser(const Map& answer) {
 std::shared_ptr<User> SignIn(const Map& answer, const std::string& token, Remember remember) {
     // Files are named after the players who own them.
     if (!Files::IsPlainName(answer["objectId"].Text()) || token.empty()) throw Fault(100, "Invalid response from server");
+    if (Client::beforeSignIn) Client::beforeSignIn();
     const auto user = MakeUser(answer);
     user->SetAsServer("sessionToken", token);
     Now().user = user;
@@ -124,9 +125,10 @@ void SignedIn::Changed(const Record& record) {
 // ---- Functions and kept values
 
 Task<Data> Client::Call(std::string function, Map parameters, RunOptions options, Cancel cancel) {
-    const Map answer = co_await Run(
-        {.path = "functions/" + Web::Escape(function), .session = SignedIn::Token(), .data = std::move(parameters)},
-        std::move(options), std::move(cancel));
+    const std::string session = options.anonymous ? "" : SignedIn::Token();
+    const Map answer =
+        co_await Run({.path = "functions/" + Web::Escape(function), .session = session, .data = std::move(parameters)},
+                     std::move(options), std::move(cancel));
     co_return answer["result"];
 }
 

@@ -215,9 +215,9 @@ Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string passwor
         emailOrUsername = steps::CheckUsername(emailOrUsername);
         password = steps::CheckPassword(password);
         Log::Info("[PARSE] Attempting user login. Email/Username=" + emailOrUsername);
-        const auto session =
-            co_await steps::CallWithin<std::string>(steps::kPatience, "LogInAsyncCaseInsensitive",
-                                                    {{"emailOrUsername", emailOrUsername}, {"password", password}}, token);
+        const auto session = co_await steps::CallWithin<std::string>(
+            steps::kPatience, "LogInAsyncCaseInsensitive", {{"emailOrUsername", emailOrUsername}, {"password", password}},
+            token, CloudFuncOptions::Anonymous);
         if (session.Value().empty()) steps::ThrowAsFault(session, "Login failed.");
         co_await steps::Become(session.Value(), Parse::Remember::Yes, token);
     } catch (const BackendFault& fault) {

@@ -13,6 +13,7 @@ struct CloudFuncOptions {
     bool shouldRetryTransient = false;      // three tries, each within the time limit
     // The call creates something, so it isn't repeated when there is no answer: it might happen twice
     bool shouldSendOnce = false;
+    bool isAnonymous = false;  // for who is about to log in: an older session may have ended, and the server would refuse it
 
     constexpr CloudFuncOptions operator|(const CloudFuncOptions& b) const {
         return {ErrorDisplayOptions(int(errorOptions) | int(b.errorOptions)),
@@ -20,14 +21,15 @@ struct CloudFuncOptions {
                 shouldDisableRetry || b.shouldDisableRetry,
                 shouldExpectScriptErrors || b.shouldExpectScriptErrors,
                 shouldRetryTransient || b.shouldRetryTransient,
-                shouldSendOnce || b.shouldSendOnce};
+                shouldSendOnce || b.shouldSendOnce,
+                isAnonymous || b.isAnonymous};
     }
     static constexpr CloudFuncOptions PopupIf(bool displayErrorToUser) {
         return {displayErrorToUser ? ErrorDisplayOptions::All : ErrorDisplayOptions::None};
     }
 
-    static const CloudFuncOptions None, UseLocalCache, NoRetry, ExpectScriptErrors, RetryTransient, SendOnce, ErrorPopup,
-        ErrorPopupLocalCache;
+    static const CloudFuncOptions None, UseLocalCache, NoRetry, ExpectScriptErrors, RetryTransient, SendOnce, Anonymous,
+        ErrorPopup, ErrorPopupLocalCache;
 };
 
 inline constexpr CloudFuncOptions CloudFuncOptions::None{};
@@ -36,6 +38,7 @@ inline constexpr CloudFuncOptions CloudFuncOptions::NoRetry{.shouldDisableRetry 
 inline constexpr CloudFuncOptions CloudFuncOptions::ExpectScriptErrors{.shouldExpectScriptErrors = true};
 inline constexpr CloudFuncOptions CloudFuncOptions::RetryTransient{.shouldRetryTransient = true};
 inline constexpr CloudFuncOptions CloudFuncOptions::SendOnce{.shouldSendOnce = true};
+inline constexpr CloudFuncOptions CloudFuncOptions::Anonymous{.isAnonymous = true};
 inline constexpr CloudFuncOptions CloudFuncOptions::ErrorPopup = PopupIf(true);
 inline constexpr CloudFuncOptions CloudFuncOptions::ErrorPopupLocalCache = ErrorPopup | UseLocalCache;
 

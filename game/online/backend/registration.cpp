@@ -20,7 +20,8 @@ Response<> Failed(bool displayErrorToUser) {
 
 Task<Response<Parse::Data>> CallPasswordReset(std::string name, Parse::Map parameters, Cancel token,
                                               CloudFuncOptions options) {
-    const auto answer = co_await CallWithin<Parse::Data>(kPatience, std::move(name), std::move(parameters), token, options);
+    const auto answer = co_await CallWithin<Parse::Data>(kPatience, std::move(name), std::move(parameters), token,
+                                                         options | CloudFuncOptions::Anonymous);
     if (answer.Value() == Parse::Data(false)) co_return BackendFault(Parse::Code::OtherCause, "Password reset failed.");
     co_return answer;
 }

@@ -28,9 +28,12 @@ constexpr double kRestartPause = 1.5;  // seconds in which another process of th
 constexpr double kStays = 10;  // seconds after an answer, in which no other machine gets the server's address unnoticed
 constexpr int64_t kLargestAnswer = 10'000;  // bytes
 
-std::optional<Session> unproved;
-std::function<void(bool)> onDecided;  // empty: the server has proved it before, and is asked again
-std::optional<Promise<>> asking;
+struct Question {
+    Session session;
+    std::function<void(bool)> decided = {};  // empty: the server has proved it before, and is asked again
+    std::optional<Promise<>> answer = {};    // while the server is being asked
+};
+std::shared_ptr<Question> open;    // the player may log in, or connect to another server, before it is answered
 std::optional<Session> refused;    // the one that this server doesn't know
 std::optional<Session> proved;     // since the start
 std::string provedAt;              // the address in digits that has proved it
@@ -73,9 +76,7 @@ Task<Told> Ask(Session session, std::string address, std::string at) {
     request.limit = kPatience;
     request.largest = kLargestAnswer;
     request.at = std::move(at);
-    // With the machine's id, another server could keep its player out: see the limit for wrong passwords.
-    constexpr auto kName = &std::pair<std::string, std::string>::first;
-    request.headers.erase(std::ranges::find(request.headers, "X-Parse-Installation-Id", kName));
+    HideMachine(request);
     const WebCall call = Web::Send(request);
     WebReply reply = co_await call;
     if (reply.end == WebEnd::NoAnswer && call.Sent() > 0) {
@@ -85,6 +86,9 @@ Task<Told> Ask(Session session, std::string address, std::string at) {
     const bool isWhole = reply.end == WebEnd::Ok || reply.end == WebEnd::ErrorStatus;
     if (!isWhole) throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
     const Parse::Answer answer = co_await Parse::ReadAnswer(reply.status, reply.body);
+    const auto user = ParseAccountAPI::User();
+    if (!user || user->SessionToken() != session.token)  // the answer says nothing about whoever is signed in by now
+        throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
     const std::string right = Sha256With(session.token, question + " " + address);
     co_return Told{answer.data && (*answer.data)["result"]["proof"].Text() == right, reply.from};
 }
@@ -139,47 +143,60 @@ Task<> Learn() {
     }
 }
 
+// Perhaps this machine only has the server's address, in another house, and then the session counts again at home.
+void Refuse(const Session& session) {
+    refused = session;
+    proved.reset();
+    if (!session.hasMoved) SessionsElsewhere::PutAside(SessionsElsewhere::Here());
+}
+
+// Whoever logs in doesn't wait until the server knows their older session, nor need it know that.
+void LeaveBehind() {
+    if (!IsNeeded()) return;
+    const auto question = std::exchange(open, nullptr);
+    Refuse(question->session);
+    question->decided(false);
+}
+
 const StartupHook begin{Startup::Earliest, [] {
-                            unproved.reset(), asking.reset(), refused.reset(), proved.reset(), lastAnswer.reset();
+                            open.reset(), refused.reset(), proved.reset(), lastAnswer.reset();
+                            Parse::Client::beforeSignIn = &LeaveBehind;
                             login = ParseAccountAPI::OnLogin.Add([] { Learn().Forget(); });
                             sleep = Lifecycle::Paused.Add([](bool slept) {
                                 if (slept) lastAnswer.reset();
                             });
                         }};
 
-Task<> Decide() {
+Task<> Decide(std::shared_ptr<Question> question) {
     std::exception_ptr failure;
     try {
-        const Session session = *unproved;
-        const bool isKnown = co_await AskServer(session);
-        // The game has connected to another server meanwhile
-        if (!unproved || unproved->token != session.token)
-            throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
+        const bool isKnown = co_await AskServer(question->session);
+        if (open != question) throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
+        open.reset();
         if (!isKnown) {
             Log::Info("[PARSE] This server doesn't know the session that was kept, so it doesn't get it.");
-            refused = session;
-            proved.reset();
-            // Perhaps this machine only has the server's address, in another house, and then the session counts again at home.
-            if (!session.hasMoved) SessionsElsewhere::PutAside(SessionsElsewhere::Here());
+            Refuse(question->session);
         }
-        unproved.reset();
-        if (const auto decided = std::exchange(onDecided, {})) decided(isKnown);
+        if (question->decided) question->decided(isKnown);
     } catch (const BackendFault&) {
         failure = std::current_exception();  // the next request asks again
     }
-    const Promise<> asked = *std::exchange(asking, std::nullopt);
-    if (failure) asked.TryFail(failure);
-    else asked.TrySet();
+    const Promise<> answer = *std::exchange(question->answer, std::nullopt);
+    if (failure) answer.TryFail(failure);
+    else answer.TrySet();
 }
 
 }  // namespace
 
 void Need(Session session, std::function<void(bool)> decided) {
-    unproved = std::move(session);
-    onDecided = std::move(decided);
+    open = std::make_shared<Question>(std::move(session), std::move(decided));
 }
-bool IsNeeded() { return unproved && onDecided; }
-void Forget() { unproved.reset(), onDecided = {}, proved.reset(); }
+void HideMachine(WebRequest& request) {
+    constexpr auto kName = &std::pair<std::string, std::string>::first;
+    request.headers.erase(std::ranges::find(request.headers, "X-Parse-Installation-Id", kName));
+}
+bool IsNeeded() { return open && open->decided; }
+void Forget() { open.reset(), proved.reset(); }
 
 std::string PlaceOfProof(bool hasMoved) {
     const std::string here = Ownership::ServerHere();
@@ -194,19 +211,17 @@ void NoteAnswer(bool hasCome) {
 }
 
 Task<> Settled(std::string session) {
-    // A session from a new login is no reason to ask about the one before, which the server has forgotten by now.
-    if (!unproved && proved && session == proved->token && !IsSurelyTheSame()) unproved = proved;
-    std::string waitedFor;  // the session that had to be proved
-    if (unproved) {
-        waitedFor = unproved->token;
-        const bool isFirst = !asking;
-        if (isFirst) asking.emplace();
-        const Promise<> asked = *asking;
-        if (isFirst) Decide().Forget();  // may end at once, so the promise was copied first
-        co_await asked;
+    const auto isAbout = [&](const auto& one) { return one && one->token == session; };
+    const bool isAsked = open && open->session.token == session;
+    if (!isAsked && isAbout(proved) && !IsSurelyTheSame()) open = std::make_shared<Question>(*proved);
+    if (const auto question = open; question && question->session.token == session) {
+        const bool isFirst = !question->answer;
+        if (isFirst) question->answer.emplace();
+        const Promise<> answer = *question->answer;
+        if (isFirst) Decide(question).Forget();  // may end at once, so the promise was copied first
+        co_await answer;
     }
-    // One that was refused earlier says nothing about a session from a login since.
-    if (session.empty() || !refused || (refused->token != waitedFor && refused->token != session)) co_return;
+    if (!isAbout(refused)) co_return;
     // Only the server that gave the session may say that it has ended, since the player is then asked for the password. They are
     // asked only once.
     if (!refused->hasMoved && !refused->hasWaited) throw BackendFault(Code::InvalidSessionToken, "Invalid session token");

@@ -4,11 +4,13 @@
 #include <string>
 
 #include "engine/core/task.h"
+#include "engine/net/web.h"
 
 // Whoever has a player's session is in their account, and what a server says of itself anybody can say: an address may lead to
-// another machine than yesterday, and a friend's server may claim to be the one at home. So nothing at all goes to a server that
-// may be another one until it has proved that it knows the session. It never sees the session for that. While the game runs, the
-// machine may sleep and wake up in another house, so a server that was silent for a while proves it again.
+// another machine than yesterday, and a friend's server may claim to be the one at home. So a session that was kept only goes to a
+// server that has proved that it knows it. It never sees the session for that. While the game runs, the machine may sleep and wake
+// up in another house, so a server that was silent for a while proves it again. Whoever logs in leaves an older session behind,
+// and waits for none.
 namespace game::SessionProof {
 
 // Stored: this server can give a proof. Older ones can't, and are believed at the address where they gave the session.
@@ -34,9 +36,12 @@ void Forget();    // the game connects to another server
 std::string PlaceOfProof(bool hasMoved);
 
 // Every request awaits this before it is sent, and before it is sent again. Throws BackendFault if the server can't be asked now,
-// or if it is another one than that which gave this session. Empty: the request has no session.
+// or if it is another one than that which gave this session. Empty: the request has no session, and waits for nothing.
 engine::Task<> Settled(std::string session);
 void NoteAnswer(bool hasCome);  // to what was sent after that
+// For what goes out while a proof is still needed: with the machine's id, another server could keep its player out, by wrong
+// passwords.
+void HideMachine(engine::WebRequest&);
 
 // What is sent with this session connects only where the server has proved that it knows it: the name may lead elsewhere by now,
 // or to several machines. Empty: it hasn't proved it. See WebRequest::at.

@@ -1,8 +1,12 @@
+#include <netinet/in.h>
+#include <sys/socket.h>
+
 #include "engine/assets/hash.h"
 #include "engine/core/lifecycle.h"
 #include "engine/net/parse/json.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
+#include "game/online/backend/registration.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -21,6 +25,7 @@ protected:
         bool knows, isOlder;    // Anna's session; older servers can't prove that they do
         const char* from = "";  // where its name leads
         bool passesOn = false;  // what it is asked, to the server at home, which gives no proof for another one's address
+        bool hangs = false;     // when it is asked for a proof: the question goes to its address
     };
 
     void Visit(const Server& server) {
@@ -54,7 +59,8 @@ protected:
 private:
     std::optional<WebReply> Answer(const Server& server, const WebRequest& request) {
         heard_.push_back(request);
-        std::string answer = R"({"objectId":")" + account_ + R"(","username":"Anna"})";
+        if (request.url.ends_with("/ProveSession") && server.hangs) return std::nullopt;
+        std::string answer = R"({"objectId":")" + account_ + R"(","username":"Anna","sessionToken":")" + given_ + "\"}";
         if (request.url.ends_with("/LogInAsyncCaseInsensitive")) answer = R"({"result":")" + given_ + "\"}";
         else if (request.url.ends_with("/ProveSession") && server.isOlder)
             answer = R"({"code":141,"error":"Invalid function"})";
@@ -195,6 +201,54 @@ TEST_F(VisitsTest, WhoeverSignsInAgainAfterTheirSessionHasEndedStaysSo) {
     ParseAccountAPI::RefreshUser().Forget(), Run(2);
     EXPECT_TRUE(HasHeard("X-Parse-Session-Token", given_));
     EXPECT_TRUE(ParseAccountAPI::User());
+}
+
+// The server may take long to say whether it knows the session from yesterday. One that was put back to a backup doesn't.
+TEST_F(VisitsTest, NobodyWaitsForAnOlderSession) {
+    const int silent = socket(AF_INET, SOCK_STREAM, 0);
+    listen(silent, 100);
+    sockaddr_in at{};
+    socklen_t size = sizeof at;
+    getsockname(silent, reinterpret_cast<sockaddr*>(&at), &size);
+    const std::string address = "http://127.0.0.1:" + std::to_string(ntohs(at.sin_port));
+    const Server home{address.c_str(), "home", true, false}, moved{kElsewhere, "home", true, false};
+    Server busy = home;
+    busy.hangs = true;
+    const struct {
+        const char* what;
+        std::function<void()> does;
+        const char *goes = "r:new", *stays = kSession;  // the sessions that the server hears of, or not
+    } cases[] = {
+        {"who logs in", &VisitsTest::LogIn},
+        {"who registers",
+         [] { ParseAccountAPI::RegisterNewUserAsync("anna@home.test", "anna", "hunter2", false).Forget(), Run(0.5); }},
+        {"who has forgotten the password",
+         [] {
+             const auto reset = ParseAccountAPI::ResetPasswordWithCodeAsync("anna", "123456", "hunter3");
+             Run(0.5);
+             EXPECT_TRUE(reset.Done());
+             LogIn();
+         }},
+        {"who connects to where the server is now",
+         [&] {
+             TakeOver(moved);
+             ConnectTo(std::string(moved.address) + "/parse", moved.id);
+             ParseUtil::ConnectAnew().Forget(), Run(0.5);
+         },
+         kSession, "r:new"},
+    };
+    for (const auto& [what, does, goes, stays] : cases) {
+        SCOPED_TRACE(what);
+        given_ = kSession;
+        Visit(home), LogIn();
+        Visit(busy);
+        given_ = goes;
+        does();
+        EXPECT_TRUE(HasHeard("X-Parse-Session-Token", goes));
+        EXPECT_FALSE(HasHeard("X-Parse-Session-Token", stays));
+        EXPECT_TRUE(Ownership::IsSignedIn());
+    }
+    close(silent);
 }
 
 // Everybody can read the names of her files, too.

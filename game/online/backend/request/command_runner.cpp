@@ -81,6 +81,7 @@ Task<Parse::Answer> ParseCommandRunner::Run(Parse::Command command, Parse::RunOp
     co_await SessionProof::Settled(command.session);
     WebRequest request = command.Build();
     request.once = Creates(command) || options.resends == 0;
+    if (SessionProof::IsNeeded()) SessionProof::HideMachine(request);
     const std::string url = request.url;
     if (!options.secret) Log::Info("[PARSE-EDITOR] → " + url);
 
