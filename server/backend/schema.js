@@ -103,6 +103,7 @@ const classes = {
   BuildPlot: {
     worldId: 'String', plotId: 'String', bounds: 'Object', assigned: '_User', maxObjects: 'Number', objectCount: 'Number', revision: 'Number',
     state: 'File', additions: 'File', added: 'Number', size: 'Number', isShared: 'Boolean', savedAt: 'Number', deletedAt: 'Date',
+    visited: 'Boolean',  // whether the player whose plot it is has been in this world. Older plots don't say, and count as visited
   },
   // An earlier state of a plot, to which it can be put back.
   BuildPlotState: {plot: 'BuildPlot', state: 'File', additions: 'File', added: 'Number', size: 'Number', revision: 'Number', objectCount: 'Number', since: 'Number'},
@@ -219,7 +220,9 @@ const indexes = [
   ['BuildWorld', '("Owner")'],
   ['BuildWorld', '("updatedAt" DESC) WHERE listed'],
   ['BuildWorld', '("foundedFrom", "updatedAt") WHERE listed'],
+  ['BuildWorld', 'USING gin (admitted)'],
   ['BuildPlot', '("worldId")'],
+  ['BuildPlot', '(assigned)'],
   ['BuildPlotState', '(plot)'],
   ['BuildCheckpoint', '("worldId")'],
   ['BuildReport', '("worldId", "createdAt" DESC)'],

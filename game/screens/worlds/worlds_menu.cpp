@@ -167,9 +167,10 @@ Task<> FreeroamWorldsMenu::CreateAndEnter(std::string name, std::string levelId)
     std::string recycled;
     for (const std::string& one : world.Value().recycledNames) recycled += (recycled.empty() ? "" : ", ") + one;
     if (!recycled.empty())
-        DialogUtil::ShowInfoDialog(LanguageKey("menu_multiplayer_freeroam_recycled_worlds",
-                                               "Taken off the world list to make room: {0}. Only you still see it there.")
-                                       .With(recycled));
+        DialogUtil::ShowInfoDialog(
+            LanguageKey("menu_multiplayer_freeroam_recycled_worlds",
+                        "Taken off the world list to make room: {0}. Only you and its builders still see it there.")
+                .With(recycled));
     co_await BuildSessionCoordinator::EnterWorldAsync(world.Value());
 }
 

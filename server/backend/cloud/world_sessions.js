@@ -136,6 +136,7 @@ const visitOf = (request, world) => `${playerIn(request, world)} ${request.param
 
 const visitsBy = async prefix => (await visits.entries(`${prefix} `)).map(([key, visit]) => ({userId: key.split(' ')[1], key, ...visit}));
 const inside = world => visitsBy(world.id);
+const isInside = async (world, userId) => (await visitsBy(`${world.id} ${userId}`)).length > 0;
 
 // Counts how often players who may build everywhere were in the world, for each hour of the week from Sunday 0:00 UTC.
 async function countPresence(world, last) {
@@ -149,6 +150,7 @@ async function countPresence(world, last) {
 define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), {...VISIT, fusionId: Whole}, async (request, world) => {
   const {user} = request, role = roleIn(request, world), last = (await visitsBy(playerIn(request, world))).at(-1);
   const hour = writes(request, world) ? await countPresence(world, last) : last?.hour;
+  if (!last) await sql('UPDATE "BuildPlot" SET visited = true WHERE "worldId" = $1 AND assigned = $2 AND NOT visited', [world.id, user.id]);
   await visits.set(visitOf(request, world), {fusionId: request.params.fusionId, username: user.get('username'), role, hour, address: addressOf(request)});
   return {role, closed: isClosed(world), restores: world.get('restores') ?? 0};
 });
@@ -197,4 +199,4 @@ async function versionFor(world, session, user) {
   return claim?.key === session && claim.host === user.id ? claim.version : undefined;
 }
 
-module.exports = {playersInWorlds, livelyWorlds, versionFor};
+module.exports = {isInside, playersInWorlds, livelyWorlds, versionFor};

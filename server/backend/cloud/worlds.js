@@ -107,23 +107,34 @@ const ownWorlds = async user => sortedBy(await findAll('BuildWorld', {Owner: use
 // SQL conditions; `world` is the record. Other players see only the worlds of an owner that were used last. Worlds without
 // an owner, whose account was deleted, are all shown. Accounts are free, so of each address only as many owners are shown as
 // may share it. Their later worlds are counted up to the number that certainly has so many owners.
-const isOpen = world => `(${world}.listed AND NOT coalesce(${world}.closed, ${world}."destroyAt" IS NOT NULL))`;
-const isShown = `${isOpen('world')} AND (
-  SELECT count(*) FROM "BuildWorld" later WHERE later."Owner" = world."Owner" AND ${isOpen('later')} AND later."updatedAt" > world."updatedAt") < ${MOST_SHOWN} AND (
+const isOpen = world => `NOT coalesce(${world}.closed, ${world}."destroyAt" IS NOT NULL)`, isPublic = world => `${world}.listed AND ${isOpen(world)}`;
+const isShown = `${isPublic('world')} AND (
+  SELECT count(*) FROM "BuildWorld" later WHERE later."Owner" = world."Owner" AND ${isPublic('later')} AND later."updatedAt" > world."updatedAt") < ${MOST_SHOWN} AND (
   SELECT count(DISTINCT "Owner") FROM (
-    SELECT "Owner" FROM "BuildWorld" near WHERE near."foundedFrom" = world."foundedFrom" AND near."Owner" <> world."Owner" AND ${isOpen('near')} AND near."updatedAt" > world."updatedAt"
+    SELECT "Owner" FROM "BuildWorld" near WHERE near."foundedFrom" = world."foundedFrom" AND near."Owner" <> world."Owner" AND ${isPublic('near')} AND near."updatedAt" > world."updatedAt"
     ORDER BY near."updatedAt" LIMIT ${MOST_WORLDS * PLAYERS}) there) < ${PLAYERS}`;
+
+// Open worlds that a player finds although they are private, or not among their owner's latest: where they have a plot, or have
+// given the password. A plot counts once they have been there, or anybody could fill a stranger's list.
+const OF_FRIENDS = `
+  SELECT "objectId" AS id FROM "BuildWorld" world WHERE ${isOpen('world')} AND (
+    admitted @> to_jsonb($1::text) OR "objectId" = ANY(ARRAY(SELECT "worldId" FROM "BuildPlot" WHERE assigned = $1 AND "deletedAt" IS NULL AND visited IS NOT false)))
+  AND NOT EXISTS (SELECT FROM "Ban" WHERE scope IN ('world ' || world."objectId", 'sessions ' || world."Owner") AND "user" = $1 AND coalesce(until > $2, true))`;
+const worldsOfFriends = async user => user ? (await sql(OF_FRIENDS, [user.id, new Date()])).map(one => one.id) : [];
 
 // Returns {id} of the worlds that this player may see: those with players inside first, then the player's own, then those
 // that were used last. `players`: the number of players by world.
-const worldsFor = (user, players, first, count) => sql(`
-  SELECT id FROM (
-    SELECT "objectId" AS id, coalesce("Owner" = $1, false) AS own, "updatedAt" FROM "BuildWorld" world WHERE "Owner" = $1 OR ("objectId" = ANY($2) AND ${isShown})
-    UNION ALL (
-      SELECT "objectId", false, "updatedAt" FROM "BuildWorld" world WHERE "Owner" IS DISTINCT FROM $1 AND "objectId" <> ALL($2) AND ${isShown}
-      ORDER BY "updatedAt" DESC LIMIT ${first + count})) found
-  LEFT JOIN unnest($2::text[], $3::int[]) AS inside (world, players) ON world = id
-  ORDER BY coalesce(players, 0) DESC, own DESC, "updatedAt" DESC OFFSET ${first} LIMIT ${count}`, [user?.id ?? '', [...players.keys()], [...players.values()]]);
+async function worldsFor(user, players, first, count) {
+  const ofFriends = await worldsOfFriends(user);
+  return sql(`
+    SELECT id FROM (
+      SELECT "objectId" AS id, coalesce("Owner" = $1, false) AS own, "updatedAt" FROM "BuildWorld" world WHERE "Owner" = $1 OR "objectId" = ANY($4) OR ("objectId" = ANY($2) AND ${isShown})
+      UNION ALL (
+        SELECT "objectId", false, "updatedAt" FROM "BuildWorld" world WHERE "Owner" IS DISTINCT FROM $1 AND "objectId" <> ALL($2) AND "objectId" <> ALL($4) AND ${isShown}
+        ORDER BY "updatedAt" DESC LIMIT ${first + count})) found
+    LEFT JOIN unnest($2::text[], $3::int[]) AS inside (world, players) ON world = id
+    ORDER BY coalesce(players, 0) DESC, own DESC, "updatedAt" DESC OFFSET ${first} LIMIT ${count}`, [user?.id ?? '', [...players.keys()], [...players.values()], ofFriends]);
+}
 
 const shownOf = async user => (await sql(`SELECT "objectId" AS id FROM "BuildWorld" world WHERE "Owner" = $1 AND ${isShown}`, [user.id])).map(one => one.id);
 
