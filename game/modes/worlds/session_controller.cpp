@@ -138,8 +138,7 @@ void BuildSessionController::Check() {
 void BuildSessionController::TellWhyLocked() const {
     if (HasRight())
         DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_no_host",
-                                    "You can build again when the owner or a trusted builder is here. What you have built "
-                                    "is kept."});
+                                    "You can build again when the owner is here. What you have built is kept."});
     else if (Director()->Orders().IsBuildHalted(BuildRosterReporter::LocalUserId()))
         DialogUtil::ShowInfoDialog(
             {"menu_multiplayer_freeroam_build_halted", "Building is halted for now. What you have built is kept."});

@@ -391,10 +391,9 @@ std::string BuildDirector::WhyUnsaved() const {
     if (waits && peer_->Own().IsDiskFull()) return Language::GetTranslation(kDiskIsFull);
     if (!peer_->MayBuild()) return peer_->Own().IsEmpty() ? "" : Language::GetTranslation(kNoPlot);
     if (!HostMayBuild() || netTrouble == BuildHostStore::Trouble::NotAllowed)
-        return peer_->Own().IsEmpty()
-                   ? ""
-                   : say("menu_multiplayer_freeroam_build_unsaved_no_host",
-                         "Your game keeps what you built last until the owner or a trusted builder is here.");
+        return peer_->Own().IsEmpty() ? ""
+                                      : say("menu_multiplayer_freeroam_build_unsaved_no_host",
+                                            "Your game keeps what you built last until the owner is here.");
     switch (netTrouble) {
         case BuildHostStore::Trouble::None: return WhyHeldBack();
         case BuildHostStore::Trouble::NoRoom:
