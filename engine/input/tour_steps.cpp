@@ -367,7 +367,17 @@ Task<> HandsOff(std::vector<std::string>) {
     co_await LetGo({});
 }
 
-const TourStep handsOff{"hands off", &HandsOff};
+// look away 2: another window has the keys for so many seconds
+Task<> LookAway(std::vector<std::string> words) {
+    const std::optional<float> seconds = words.size() == 1 ? Number(words[0]) : std::nullopt;
+    if (!seconds) throw ArgumentError("Say for how many seconds");
+    Screen::SetInputFocus(false);
+    for (const double begun = Time::Real(); Time::Real() - begun < double(*seconds);) co_await NextFrame();
+    Screen::SetInputFocus(true);
+    co_await Frames(2);
+}
+
+const TourStep handsOff{"hands off", &HandsOff}, lookAway{"look away", &LookAway};
 const TourStep hold{"hold", &HoldButton}, move{"move", &Move}, letGo{"let go", &LetGo};
 const TourStep keys{"keys", &Strike};
 const TourStep press{"press", &Press}, release{"release", &Release}, tap{"tap", &Tap}, point{"point", &Point},

@@ -67,6 +67,7 @@ Run::~Run() {
 }
 
 void Run::Begin() {
+    UIPause::MakeWayForRun();
     TruckEngine::SetVolume(TruckEngine::kDriving);  // the last result has turned the engine down
     if (phase_ == Phase::Idle) {
         CreateControls();

@@ -5,7 +5,9 @@
 #include <string>
 
 #include "engine/core/log.h"
+#include "engine/core/loop.h"
 #include "engine/input/input.h"
+#include "engine/input/lost_pad.h"
 #include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -13,11 +15,14 @@
 #include "engine/ui/sprite/kit.h"
 #include "engine/ui/sprite/label.h"
 #include "game/framework/core/player_actions.h"
+#include "game/framework/core/taken_actions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/legacy_language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/framework/ui/keys_on_top.h"
 #include "game/framework/ui/menu_sounds.h"
 #include "game/framework/ui/pad_hints.h"
+#include "game/framework/ui/pastimes.h"
 #include "game/framework/ui/taken_screen.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/shell/game_mode_machine.h"
@@ -55,7 +60,10 @@ void UIPause::PauseWithoutMenu() {
     if (everCreated_) Pause(true, false);
 }
 
+void UIPause::MakeWayForRun() { isPaused_ ? SetPaused(false) : Pastimes::Close(); }
+
 void UIPause::Pause(bool pause, bool show) {
+    if (!pause) Pastimes::Close();  // else the options would stay when a match goes on
     if (instance_ && (show || !pause)) instance_->SetVisibility(pause);
     GameModeMachine::Pause(pause);
     onPause.Raise(pause);
@@ -233,37 +241,67 @@ void UIPause::StepTo(int shown) {
     Mark(shown);
 }
 
+// ---- Keys
+
+// While the menu is shown, it has all keys, as dialogs do.
+void UIPause::OnEnable() {
+    Menu::OnEnable();
+    TakenScreen::byPause = true;
+    navigationPause_.emplace();
+    eachFrame_ = Loop::Add(Turns::kKeysOfDialogs, [] { KeysOnTop::TakeFocus(kInfinity); });
+}
+
+void UIPause::OnDisable() {
+    TakenScreen::byPause = false;
+    navigationPause_.reset();
+    eachFrame_.End();
+    KeysOnTop::ReturnFocus();
+}
+
 void UIPause::OnUpdate() {
     if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons_.empty()) return;
     padHints_->Hide(!UsesPad());
+    if (UXMLDialog::TopModal() || TakenScreen::byLogin) return;
+    TakeKeys();  // which may end this menu
+    KeysOnTop::CoverAll();
+}
+
+void UIPause::TakeKeys() {
+    const TakenActions areOurs;
     // Before the step: who presses Enter and then the throttle, both in one long frame, has chosen what was marked. The list
     // has ends, since these keys also drive, and one step up from the first button would leave the run.
     const int down = keys_.Read().down;
-    if (PlayerActions::select.WasPressed())
+    if (PlayerActions::select.IsDown())
         return shownButtons_[std::size_t(marked_)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
-    if (down) StepTo(std::clamp(marked_ + down, 0, int(shownButtons_.size()) - 1));
-}
-
-void UIPause::OnLateUpdate() {
-    RefreshLanguageIfChanged();
-    if (!isPaused_ || !Visible()) return;
-    for (const Key back : {Key::Escape, Key::PadB}) {
-        if (!Input::Released(back)) continue;
-        Input::Consume(back);  // or UIPauser would pause again
+    if (PlayerActions::cancel.IsDown() || PlayerActions::pause.IsDown()) {
         MenuSounds::OnTap.Raise();
         return SetPaused(false);
     }
+    if (down) StepTo(std::clamp(marked_ + down, 0, int(shownButtons_.size()) - 1));
+}
+
+void UIPause::OnLateUpdate() { RefreshLanguageIfChanged(); }
+
+// ---- What pauses the game
+
+void UIPauser::OnAwake() {
+    padLost_ = Input::PadLost.Add([this] { hasLostPad_ = usesPad_; });
+}
+
+bool UIPauser::MustPause() {
+    usesPad_ = UsesPad();
+    const bool hasLostPad = std::exchange(hasLostPad_, false) && !(UIPause::goesOn && UIPause::goesOn());
+    return hasLostPad || (!Screen::HasInputFocus() && !Input::IgnoresFocus());
 }
 
 void UIPauser::OnLateUpdate() {
+    const bool mustPause = MustPause();
     if (UXMLDialog::TopModal() || TakenScreen::byLogin || TakenScreen::byPhoto) return;
-    if (!Screen::HasInputFocus() && !Input::IgnoresFocus() && !UIPause::IsPaused() && UIPause::IsPausable())
+    if (TakenScreen::byMap || TakenScreen::byBuilder) return;
+    if (!UIPause::IsPaused() && UIPause::IsPausable() && (mustPause || Input::Released(Key::Escape))) {
+        Input::Consume(Key::Escape);  // or a menu beneath would close
         UIPause::SetPaused(true);
-    if (!UIPause::IsPaused() && UIPause::IsPausable() && Input::Released(Key::Escape)) {
-        Input::Consume(Key::Escape);  // or the menu would resume
-        UIPause::SetPaused(true);
-    }
-    if (PlayerActions::pause.WasPressed()) UIPause::SetPaused(!UIPause::IsPaused());
+    } else if (PlayerActions::pause.WasPressed()) UIPause::SetPaused(!UIPause::IsPaused());
 }
 
 void UIPause::Describe(Type<UIPause>& t) {

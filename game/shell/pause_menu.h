@@ -1,10 +1,13 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "engine/core/event.h"
 #include "engine/core/lifecycle.h"
+#include "engine/core/turns.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/sprite/picture.h"
@@ -40,6 +43,7 @@ public:
     static bool IsPaused() { return isPaused_; }
     static void SetPaused(bool);  // if there hasn't been a menu yet, it is only stored
     static void PauseWithoutMenu();
+    static void MakeWayForRun();  // ends the pause, and closes all that the player has opened to pass the time
     static inline constinit engine::Event<bool> onPause;  // raised after everybody else has heard of the pause
 
     // Lays the options over the menu, and calls back when they are closed. Set by the options.
@@ -47,6 +51,9 @@ public:
 
     // Whether a test drive leads back to the level editor, which sets this.
     static inline constinit bool (*fromEditor)() = nullptr;
+
+    // Whether the player is in a session with others, where the game goes on behind the menu. The session sets this.
+    static inline constinit bool (*goesOn)() = nullptr;
 
     // If there is no menu, these do nothing. Escape only pauses the game while there is a delegate.
     static void SetDelegate(PauseMenuDelegate, PauseLossDelegate = {}, bool backToMenu = false);
@@ -62,9 +69,12 @@ public:
     engine::ui::sprite::Button& MainMenu() const { return *mainMenu_; }
 
     void OnAwake() override;
+    void OnEnable() override;
     void OnStart() override;
     void OnUpdate() override;
     void OnLateUpdate() override;
+    void OnDisable() override;
+    static constexpr int kOrder = engine::Order::kKeysOnTop + 1;  // beneath the dialogs, and above all else
     static void Describe(engine::Type<UIPause>&);
 
 protected:
@@ -86,6 +96,7 @@ private:
     void ShowOptions();
     void Offer(Button&, bool offer);
     void Arrange();
+    void TakeKeys();
     void Mark(int shown);
     void StepTo(int shown);  // by the player, who hears it
 
@@ -100,6 +111,8 @@ private:
     std::vector<Button*> shownButtons_;                        // from top to bottom
     int marked_ = 0;
     MenuKeys keys_;
+    std::optional<engine::ui::NavigationPause> navigationPause_;  // as long as the menu is shown
+    engine::Subscription eachFrame_;
     const char* resumeText_ = "RESUME RUN";
     PauseMenuDelegate pauseDelegate_;
     PauseLossDelegate lossDelegate_;
@@ -107,12 +120,19 @@ private:
     bool backToMenu_ = false;
 };
 
-// Pauses by Escape, and when the player looks at another window; pauses and resumes by the pause action. It stands above the
-// menu, which is inactive in the game.
+// Pauses by Escape and the pause action, when the player looks at another window, and when the controller is gone by which they
+// drive. It stands above the menu, which is inactive in the game, and resumes a pause without a menu.
 class UIPauser final : public engine::Behaviour {
 public:
+    void OnAwake() override;
     void OnLateUpdate() override;
     static void Describe(engine::Type<UIPauser>&);
+
+private:
+    bool MustPause();
+
+    engine::Subscription padLost_;
+    bool usesPad_ = false, hasLostPad_ = false;
 };
 
 }  // namespace game

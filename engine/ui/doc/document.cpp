@@ -125,9 +125,10 @@ static std::span<const KeyEvent> TypedForOneField() {
 
 void Panels::TakeKeys() {
     const std::span<const KeyEvent> keys = TypedForOneField();
+    // A button that was clicked keeps the focus, but hears no keys once its page has made way for another one.
     const auto focused = [] -> Ptr<Element> {
         for (const auto& panel : all)
-            if (Element* element = panel->Focused()) return element->shared_from_this();
+            if (Element* element = panel->Focused(); element && StateOf(*element).shown) return element->shared_from_this();
         return nullptr;
     };
     if (!focused()) return;

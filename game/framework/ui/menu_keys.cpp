@@ -58,8 +58,13 @@ void ShowKeyHints(doc::Element& root) {
     root.Class("covered", top && !root.IsUnder(*top->Root()));
 }
 
+// Whether something lies over all menus.
+static bool IsCovered() { return UXMLDialog::TopModal() || TakenScreen::byLogin || ui::sprite::Kit::Blocked(); }
+
+bool ScreenIsFree() { return !IsCovered() && !TakenScreen::byPause; }
+
 MenuKeys::Step MenuKeys::Read() {
-    if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && ScreenIsFree() && !ui::gui::HasControls()) {
+    if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && !IsCovered() && !ui::gui::HasControls()) {
         Input::Consume(Key::Tab);
         return {.down = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift) ? -1 : 1};
     }
@@ -79,8 +84,6 @@ bool MenuKeys::RepeatsNow(bool isNew) {
     untilStep_ = isNew ? kFirstRepeat : kRepeat;
     return true;
 }
-
-bool ScreenIsFree() { return !UXMLDialog::TopModal() && !TakenScreen::byLogin && !ui::sprite::Kit::Blocked(); }
 
 int Swipe() {
     // The finger, if it began where nothing takes it. This is decided at the start, since what it drags away would be gone

@@ -83,22 +83,8 @@ void UXMLDialog::OnWired() {
     if (IsModal()) TakeKeys();
 }
 
-// What had the focus beneath all dialogs, and gets it back when they are gone
-static std::weak_ptr<doc::Element> screenFocus;
-
 static doc::Element* FocusedIn(const doc::Ptr<doc::Element>& root) {
     return root && root->OnPanel() ? root->OnPanel()->Focused() : nullptr;
-}
-
-// Keys go to whatever has the focus, so nothing beneath this dialog may have it.
-static void TakeFocusBeneath(const doc::Document& own) {
-    for (const doc::Document* const other : doc::Document::All()) {
-        doc::Element* const focused = FocusedIn(other->Root());
-        const bool isOwn = focused && other->GetObject().Get<KeysOnTop>();  // other dialogs give up the focus by themselves
-        if (!focused || isOwn || other->settings->order > own.settings->order) continue;
-        screenFocus = focused->weak_from_this();
-        focused->Blur();
-    }
 }
 
 // The one on top has the keys. The others remember where the focus was, and get it back.
@@ -118,7 +104,7 @@ void UXMLDialog::TakeKeys() {
             navigationPause_.reset();
             return focused ? focused->Blur() : void();
         }
-        TakeFocusBeneath(*Doc());
+        KeysOnTop::TakeFocus(Doc()->settings->order);
         const auto before = focusBefore_.lock();
         const bool isGone = !before || !before->OnPanel();
         if (focused) focusPlace_ = focused->World().Centre();
@@ -143,7 +129,7 @@ void UXMLDialog::ReleaseKeys() {
     if (doc::Element* const focused = FocusedIn(Root())) focused->Blur();
     const UXMLDialog* const top = TopModal();
     if (top && top != this) return;  // the dialog on top takes back its own focus
-    if (const auto element = std::exchange(screenFocus, {}).lock()) element->Focus();
+    KeysOnTop::ReturnFocus();
 }
 
 doc::Ptr<doc::Element> UXMLDialog::DialogRoot() {

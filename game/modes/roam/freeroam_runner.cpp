@@ -76,6 +76,7 @@ void Runner::Begin() {
     events_->holdLocal = [this](bool held) {
         heldByEvent_ = held, HoldTruck();
         if (!held) return;
+        UIPause::MakeWayForRun();
         map_->Close();
         CloseTrucks();
     };

@@ -33,6 +33,7 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/taken_screen.h"
 #include "game/framework/util/words.h"
 #include "game/levels/gamemodes/simple_modes.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
@@ -275,7 +276,7 @@ static void HideFoldersOfOtherModes() {
 
 Task<> BuildSessionController::EnterEditMode() {
     const Ref<BuildSessionController> self = this;
-    editing_ = true;
+    editing_ = TakenScreen::byBuilder = true;
     // Puts back what the player has knocked about or broken while driving, since that is no edit.
     RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
     DynamicPropResetter::HoldAll(true);
@@ -326,6 +327,7 @@ void BuildSessionController::KeepToPlot(RuntimeSceneEditor& editor) {
 
 void BuildSessionController::LeaveEditMode(bool closeEditor) {
     if (!std::exchange(editing_, false)) return;
+    TakenScreen::byBuilder = false;
     done_.End(), changed_.End(), closed_.End();
     placed_.clear();
     SceneEditorSaveDataHelper::exitOverride = SceneEditorSaveDataHelper::saveOverride = nullptr;

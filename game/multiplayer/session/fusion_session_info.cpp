@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <set>
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -11,10 +12,13 @@
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
 namespace game {
+
+static const StartupHook hook{Startup::Earliest, [] { UIPause::goesOn = [] { return !!FusionSessionInfo::Current(); }; }};
 
 FusionSessionInfo* FusionSessionInfo::Current() {
     FusionSessionInfo* const info = FusionUtility::instance ? FusionUtility::instance->fusionSessionInfo.Get() : nullptr;

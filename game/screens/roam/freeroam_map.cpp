@@ -24,6 +24,7 @@
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/pad_hints.h"
+#include "game/framework/ui/taken_screen.h"
 #include "game/framework/util/words.h"
 #include "game/screens/roam/event_boards.h"
 #include "game/shell/sound_manager.h"
@@ -97,7 +98,7 @@ void FreeroamMap::Open(bool toSpawn) {
     wanted_ = true;
     toSpawn_ |= toSpawn;
     if (open_ || !IsWired() || !TakePicture()) return;
-    open_ = opened = true, wanted_ = false;
+    open_ = opened = TakenScreen::byMap = true, wanted_ = false;
     FitPicture();
     ShowElement(*Root(), "map-overlay", true);
     Root()->Find("map-overlay")->Class("spawn-select", toSpawn_);
@@ -110,7 +111,7 @@ void FreeroamMap::Close() {
     wanted_ = toSpawn_ = placing_ = drawing_ = false;
     drawn_.clear();
     if (!std::exchange(open_, false)) return;
-    opened = false;
+    opened = TakenScreen::byMap = false;
     pointer_.reset();
     ShowElement(*Root(), "map-overlay", false);
     Root()->Find("map-image")->Inline().BackgroundImage(doc::Picture());
@@ -132,7 +133,7 @@ void FreeroamMap::OnUpdate() {
 }
 
 void FreeroamMap::OnDestroy() {
-    if (open_) opened = false;
+    if (open_) opened = TakenScreen::byMap = false;
     DropPicture();
     UXMLController::OnDestroy();
 }

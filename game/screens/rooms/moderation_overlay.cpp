@@ -11,6 +11,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/pastimes.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/moderation/moderation.h"
 #include "game/multiplayer/moderation/moderation_client.h"
@@ -54,6 +55,7 @@ void Overlay::SetUp(std::string ownerObjectId, bool withPlayers) {
 
 void Overlay::OnWired() {
     UXMLDialog::OnWired();
+    Pastimes::Add(*this);
     if (wiredCall_) std::exchange(wiredCall_, {})();
 }
 

@@ -8,6 +8,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/ui/disable_legacy_ui.h"
+#include "game/framework/ui/pastimes.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/screens/settings/bug_reports.h"
 #include "game/screens/settings/info_menu.h"
@@ -89,6 +90,7 @@ bool UIOptionMenu::WireUI(doc::Element& root) {
 
 void UIOptionMenu::OnWired() {
     UXMLDialog::OnWired();
+    Pastimes::Add(*this);
     if (!offered_.empty()) Choose(0);
 }
 

@@ -180,6 +180,11 @@ TEST_F(ControlsTest, WhatIsSwitchedOffTakesNoKeysThoughItHasTheFocus) {
     toggle->Enable(false);
     stage_.Strike(Key::Enter);
     EXPECT_FALSE(toggle->Value());
+    toggle->Enable(true);
+    toggle->Inline().Display(Display::None);
+    stage_.Step();
+    stage_.Strike(Key::Enter);
+    EXPECT_FALSE(toggle->Value()) << "nor does what isn't shown";
     field->Focus();
     field->Enable(false);
     stage_.Type("a");

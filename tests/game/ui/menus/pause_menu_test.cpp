@@ -138,6 +138,31 @@ TEST_F(PauseMenuTest, AThrottleHeldFromAnotherWindowChoosesNothing) {
     EXPECT_EQ(chosen, std::vector{PauseMenuAction::Resume});  // the first button
 }
 
+// As it happens when the battery of a wireless one is empty.
+TEST_F(PauseMenuTest, ARunPausesWhenItsControllerIsGone) {
+    UIPause::SetDelegate([](PauseMenuAction) {});
+    const auto goesOn = std::exchange(UIPause::goesOn, nullptr);
+    enum class Case { DrivesByPad, DrivesByKeys, DrivesByAnother, InMatch };
+    for (const Case c : {Case::DrivesByPad, Case::DrivesByKeys, Case::DrivesByAnother, Case::InMatch}) {
+        UIPause::goesOn = c == Case::InMatch ? [] { return true; } : nullptr;
+        const auto pad = Pad::Add("Test pad"), other = Pad::Add("Other pad");
+        const auto press = [&](Pad& one) { one.Queue({.buttons = {Key::PadY}}), Run(0.1), one.Queue({}), Run(0.1); };
+        press(*pad);
+        if (c == Case::DrivesByKeys) Press(Key::W);
+        if (c == Case::DrivesByAnother) press(*other);
+        pad->Remove();
+        Run(0.1);
+        EXPECT_EQ(UIPause::IsPaused(), c == Case::DrivesByPad) << int(c);
+        press(*other);
+        if (UIPause::IsPaused()) other->Queue({.buttons = {Key::PadA}}), Run(0.1);
+        EXPECT_FALSE(UIPause::IsPaused()) << "the next one works at once";
+        other->Remove();
+        Run(0.1);
+        UIPause::SetPaused(false);
+    }
+    UIPause::goesOn = goesOn;
+}
+
 TEST_F(PauseMenuTest, TheGameGoesOnWhenTheMenuHasGone) {
     std::vector<bool> heard;
     const Subscription watch = UIPause::onPause.Add([&](bool paused) { heard.push_back(paused); });

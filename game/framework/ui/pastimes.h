@@ -1,0 +1,15 @@
+#pragma once
+
+namespace game {
+
+class UXMLDialog;
+
+// Dialogs that players open to pass the time, such as the options. When their run begins, these close, and with them whatever was
+// opened from there.
+namespace Pastimes {
+
+void Add(UXMLDialog&);  // call it in OnWired
+void Close();
+
+}  // namespace Pastimes
+}  // namespace game
