@@ -92,7 +92,7 @@ void Runner::SeedSeats() {
     for (const PlayerRef player : players) {
         const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
         if (!one || count == netSeats_.size()) continue;
-        netSeats_.Set(count++, {player, one->Account(), one->KnownName(), false, false, false, 0, 0});
+        netSeats_.Set(count++, {player, one->Account(), one->KnownName()});
     }
     netSeatCount_ = count;
 }
@@ -159,11 +159,15 @@ void Runner::RemoveLeftovers(PlayerRef gone) const {
 void Runner::BankSeats() {
     if (Network()->Session().Tick() < netRunStartTick_) return;  // the scores still belong to the last run
     for (int i = 0; i < SeatCount(); i++) {
-        FreestyleSeat seat = netSeats_[i];
-        const std::optional<int> told = Drives(seat) ? ToldScore(seat) : std::nullopt;
-        if (!told || *told == seat.score) continue;
-        seat.score = *told;
-        netSeats_.Set(i, seat);
+        const FreestyleSeat before = netSeats_[i];
+        const NetworkTruck* const truck = TruckOf(before.player);
+        if (!truck || !Drives(before)) continue;
+        FreestyleSeat seat = before;
+        seat.score = ToldScore(seat).value_or(seat.score);
+        seat.longestJump = std::max(seat.longestJump, truck->longestJump.Get());
+        seat.highestJump = std::max(seat.highestJump, truck->highestJump.Get());
+        seat.bestMultiplier = std::max(seat.bestMultiplier, int(truck->bestMultiplier.Get()));
+        if (seat != before) netSeats_.Set(i, seat);
     }
 }
 

@@ -36,10 +36,14 @@ struct FreestyleSeat {
     engine::NetText<16> account;
     engine::NetText<32> name;
     // hasRun: their turn is over. isSecond: they lost the connection in their turn, and get a second one
-    bool hasRun, isSecond;
-    bool hasLeft;  // for good, before the match was over: no place, no prize
-    int score;
-    int awayTick;  // tick at which the player went away; 0: they are here
+    bool hasRun = false, isSecond = false;
+    bool hasLeft = false;  // for good, before the match was over: no place, no prize
+    int score = 0;
+    int awayTick = 0;                        // when the player went away; 0: they are here
+    float longestJump = 0, highestJump = 0;  // metres
+    int bestMultiplier = 0;
+
+    bool operator==(const FreestyleSeat&) const = default;
 };
 
 // Tricks for points: all at once, or one after the other while the rest watch. The host says whose turn it is and when it

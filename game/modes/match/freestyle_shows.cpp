@@ -124,16 +124,15 @@ void Runner::ShowStats() const {
     const auto best = [&](auto value) {
         MultiplayerMatchBoard::Best best;
         for (int i = 0; i < SeatCount(); i++) {
-            const NetworkTruck* const truck = TruckOf(netSeats_[i].player);
-            const float his = truck ? float(value(*truck)) : 0;
-            if (his > best.value) best = {NetworkEntity::DisplayName(netSeats_[i].name.Text()), his};
+            const FreestyleSeat seat = netSeats_[i];
+            const auto his = float(seat.*value);
+            if (his > best.value) best = {NetworkEntity::DisplayName(seat.name.Text()), his};
             else if (his == best.value) best.name.clear();  // two players share the best value, so it shows no name
         }
         return best;
     };
-    board_->ShowStats(best([](const NetworkTruck& truck) { return truck.longestJump.Get(); }),
-                      best([](const NetworkTruck& truck) { return truck.highestJump.Get(); }),
-                      best([](const NetworkTruck& truck) { return truck.bestMultiplier.Get(); }));
+    board_->ShowStats(best(&FreestyleSeat::longestJump), best(&FreestyleSeat::highestJump),
+                      best(&FreestyleSeat::bestMultiplier));
 }
 
 void Runner::EndShows() {
