@@ -17,6 +17,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/events/tagged_events.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/physics_helper.h"
 #include "game/levels/objects/level.h"
@@ -223,9 +224,15 @@ void Runner::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::MainMenu) MultiplayerSpinner::LeaveSession();
 }
 
-PauseLoss Runner::WouldLose(Run&, PauseMenuAction action) {
+PauseLoss Runner::WouldLose(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::MainMenu) return MultiplayerSpinner::LossOfMatch();
     if (action != PauseMenuAction::EndRun) return {};
+    const TrickMachine& tricks = *run.Truck().trickController;
+    const LanguageKey loses("mp_end_run_combo",
+                            "End your run? You lose the {0} points of the combo that you haven't landed yet, and only watch "
+                            "until the others are done.");
+    if (const int64_t combo = int64_t(tricks.score) * tricks.multiplier; run.Running() && combo > 0)
+        return {.question = loses.With(FormatNumber(combo, "N0"))};
     return {.question = {"mp_end_run", "End your run? You keep its points, but only watch until the others are done."}};
 }
 
