@@ -24,6 +24,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/editor/inspector/document/edit_history.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -149,6 +150,7 @@ void GameModeGarage::TruckLoaded(TruckRoot& loaded) {
     SeatTruckOnMark(loaded);
     CircleAround(loaded);
     ThrowShadow(loaded);
+    customised_ = BoundMember::onWritten.Add([this](const IInspectable&) { SaveSoon(); });
     GarageScreenController::Open({.leave = [this] { ExitGarage(); },
                                   .openPaintDesigner = [this] { OpenPaintDesigner(); },
                                   .seatTruck = [this](TruckRoot& changed) { SeatTruckOnMark(changed); },
@@ -196,6 +198,13 @@ void GameModeGarage::SaveGarageTruck() const {
     Database::SaveTruck(truck_->GetObject(), truck_->truckInfo->oid);
 }
 
+// Called with each step of a slider. The machine may go off long before the player leaves.
+void GameModeGarage::SaveSoon() {
+    constexpr float kAfterLastChange = 1.5f;  // seconds; a truck that has moved has settled by then
+    save_.Cancel();
+    save_ = Delay(kAfterLastChange, [this] { SaveGarageTruck(); });
+}
+
 void GameModeGarage::OnApplicationPause(bool paused) {
     if (paused) SaveGarageTruck();
 }
@@ -224,6 +233,7 @@ void GameModeGarage::SelectTruckAndReloadGarage(const TruckAsset& chosen, const 
 
 void GameModeGarage::ClearAway() {
     instance = nullptr;
+    customised_.End();
     if (auto* screen = Find::First<GarageScreenController>()) DestroyNow(&screen->GetObject());
     SaveGarageTruck();
     Database::Save();

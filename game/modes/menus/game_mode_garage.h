@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "engine/core/event.h"
 #include "engine/core/maths.h"
 #include "game/data/records/championship.h"
 #include "game/shell/game_mode_base.h"
@@ -41,6 +42,7 @@ private:
     static engine::Task<> UnloadGarageScene();
     void TruckLoaded(TruckRoot&);
     void EnsureTruckRiser(float top);
+    void SaveSoon();
     void ClearAway();
 
     engine::Ref<TruckRoot> truck_;
@@ -48,6 +50,8 @@ private:
     const TruckAsset* returnToLiveryDesignerTruck_ = nullptr;
     engine::Vec3 truckTarget_;  // the mark on the floor
     engine::Ref<engine::SceneObject> truckRiser_;
+    engine::Subscription customised_;
+    Delayed save_;
 };
 
 }  // namespace game
