@@ -1,6 +1,7 @@
 #include "game/framework/util/words.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "engine/ui/capitals.h"
@@ -25,6 +26,14 @@ bool IsSpace(char32_t c) {
 }
 
 }  // namespace
+
+std::string ListForMessage(const std::vector<std::string>& names) {
+    constexpr std::size_t kNamed = 8;
+    std::string list;
+    for (const std::string& name : names | std::views::take(kNamed))
+        list += (list.empty() ? "\"" : ", \"") + EscapeRichText(name) + "\"";
+    return names.size() > kNamed ? list + ", +" + std::to_string(names.size() - kNamed) : list;
+}
 
 std::string InCapitals(std::string_view text) {
     std::string capitals;

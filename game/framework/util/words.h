@@ -10,6 +10,9 @@ namespace game {
 // For showing texts that players wrote: nothing in the result can act as a tag.
 std::string EscapeRichText(std::string_view);
 
+// The names in quotes, for a message, which has no room for dozens.
+std::string ListForMessage(const std::vector<std::string>& names);
+
 std::string InCapitals(std::string_view);  // in all alphabets
 int CountLetters(std::string_view);        // and not bytes: letters of other languages have several
 

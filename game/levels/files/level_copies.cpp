@@ -1,7 +1,5 @@
 #include "game/levels/files/level_copies.h"
 
-#include <fmt/ranges.h>
-
 #include <algorithm>
 #include <set>
 
@@ -312,12 +310,9 @@ std::vector<LevelPtr> NotInAccount() {
 }
 
 std::string NamesOf(const std::vector<LevelPtr>& levels) {
-    constexpr std::size_t kNamed = 8;
     std::vector<std::string> names;
-    for (const LevelPtr& level : levels)
-        if (names.size() < kNamed) names.push_back("\"" + EscapeRichText(level->Name()) + "\"");
-    if (levels.size() > kNamed) names.push_back(fmt::format("+{}", levels.size() - kNamed));
-    return fmt::format("{}", fmt::join(names, ", "));
+    for (const LevelPtr& level : levels) names.push_back(level->Name());
+    return ListForMessage(names);
 }
 
 void SendSoon() { CompareAfter(std::max(0.0, lastSent + kBetweenSaves - Time::Real())).Forget(); }
@@ -400,12 +395,28 @@ LevelPtr OnThisMachine(const PublishedLevel& record) {
     return found == all.end() ? nullptr : *found;
 }
 
+// Servers from before levels were kept in accounts know only those that their maker has sent there by hand.
+static Task<Response<LevelPtr>> SentByHand(LevelPtr draft) {
+    const std::string id = LocalLevels::StoreIdOf(*draft);
+    if (id.empty()) co_return LevelPtr();
+    const auto record = co_await PublishedLevel::GetById(id);
+    const BackendFault* const fault = ParseUtil::FindParseException(record.Exception());
+    if (fault && fault->Code() == Parse::Code::ObjectNotFound) co_return LevelPtr();
+    co_return record;
+}
+
+static Task<Response<LevelPtr>> KnownRecordOf(LevelPtr draft) {
+    const auto known = co_await Find(draft);
+    if (ParseUtil::IsOlderServer(known.Exception())) co_return co_await SentByHand(draft);
+    co_return known.Cast([](const std::shared_ptr<InAccount>& there) { return there ? there->level : nullptr; });
+}
+
 Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft) {
     if (!draft->Id().empty()) co_return draft;
     const ScopedSpinner spinner({"LOADING...", "LOADING..."});
-    const auto known = co_await Find(draft);
-    if (!known.Success()) co_return known.Typeless();
-    const LevelPtr record = known.Value() ? known.Value()->level : std::make_shared<PublishedLevel>();
+    const auto known = co_await KnownRecordOf(draft);
+    if (!known.Success()) co_return known;
+    const LevelPtr record = known.Value() ? known.Value() : std::make_shared<PublishedLevel>();
     if (HasRevisions(*record)) co_return record;
     for (const char* field : {"Name", "BaseLevel", "BaseRevision", "BaseLevelCredits"}) record->Set(field, (*draft)[field]);
     record->ownId = LocalLevels::OwnIdOf(*draft);

@@ -20,11 +20,6 @@ static int64_t LatestIn(const WorldTrees& frame) {
     return frame.empty() ? 0 : std::ranges::max(frame, {}, &WorldTree::edit).edit;
 }
 
-static bool IsOlderServer(const std::exception_ptr& why) {
-    const BackendFault* const fault = ParseUtil::FindParseException(why);
-    return fault && fault->Code() == Parse::Code::ScriptFailed;  // there is no such function
-}
-
 Task<std::optional<StoredFiles>> FilesOf(BuildCheckpoint then) {
     std::map<std::string, StoredFile> files{{kFrame, {then.stateUrl, then.additions}}};
     for (const BuildPlotState& plot : then.plots) files[plot.plotId] = {plot.stateUrl, plot.additions};
@@ -47,7 +42,8 @@ Task<Outcome> Restore(std::string checkpointId) {
     co_await director->StoreAll();
     if (!director) co_return Outcome::Failed;
     const auto checkpoint = co_await BuildPlotClient::LoadCheckpointAsync(director->WorldId(), checkpointId);
-    if (!checkpoint.Success() && IsOlderServer(checkpoint.Exception())) co_return co_await RestoreFile(checkpointId);
+    if (!checkpoint.Success() && ParseUtil::IsOlderServer(checkpoint.Exception()))
+        co_return co_await RestoreFile(checkpointId);
     if (!checkpoint.Success()) co_return Outcome::Failed;
     const std::optional<StoredFiles> files = co_await FilesOf(checkpoint.Value());
     if (!director || !files) co_return Outcome::Failed;

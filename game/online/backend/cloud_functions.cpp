@@ -42,6 +42,17 @@ int CodeOf(const Response<Data>& answer) {
     return fault ? fault->Code() : 0;
 }
 
+// What the protocol's server says of a function that it doesn't know tells players nothing.
+std::exception_ptr Explained(const std::exception_ptr& failure) {
+    const BackendFault* const fault = FindParseException(failure);
+    const bool isUnknown = fault && fault->Code() == Parse::Code::ScriptFailed &&
+                           std::string_view(fault->what()).starts_with("Invalid function");
+    return isUnknown ? std::make_exception_ptr(BackendFault(
+                           Parse::Code::CommandUnavailable,
+                           "This server is older than your game, and can't do that yet. Whoever runs it can update it."))
+                     : failure;
+}
+
 Task<Response<Data>> Send(SharedCall call) {
     const bool isLimited = call->options.shouldRetryTransient || call->transfer.isWhole;
     const CancelSource limited({call->token}, isLimited ? call->transfer.timeout : 0);
@@ -49,7 +60,7 @@ Task<Response<Data>> Send(SharedCall call) {
         co_return co_await HandleCancellation(
             CallCloudFuncInternal(call->name, call->parameters, limited.Token(), call->options, call->transfer));
     } catch (const std::exception&) {
-        co_return std::current_exception();
+        co_return Explained(std::current_exception());
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -26,7 +27,11 @@ namespace ParseUtil {
 const BackendFault* FindParseException(const std::exception_ptr&);  // itself or among its reasons; nullptr: none
 // Whether the exception itself means that there was no connection, or no answer in time
 bool IsTransientParseFault(const std::exception_ptr&);
+// Whether the server is older than the game and doesn't know the function.
+bool IsOlderServer(const std::exception_ptr&);
 std::string WhyFailed(const Response<>&);  // for the log
+// The server's reason for refusing this call for good. Nothing: the call has succeeded, or can be repeated later.
+std::optional<std::string> RefusalIn(const Response<>&);
 
 // Turns Cancelled into the fault Timeout: whoever gave up waiting is told that the server was too slow.
 template <class T> engine::Task<T> HandleCancellation(engine::Task<T> task) {

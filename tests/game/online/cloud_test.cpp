@@ -96,6 +96,8 @@ TEST_F(CloudTest, FailuresAreRepeatedShownAndLoggedByTheirKind) {
         {Refuses(141), Options::ErrorPopup | Options::RetryTransient, 141, 1, 1,
          "error with code ScriptFailed.\n  Message: No."},
         {Refuses(141), Options::ExpectScriptErrors, 141, 1, 0, "failed with code ScriptFailed"},
+        {Says(R"({"code":141,"error":"Invalid function: \"Names\""})", 400), Options::ErrorPopup, 108, 1, 1,
+         "This server is older than your game"},
         {Refuses(209), Options::NoRetry, 209, 1, 0, "failed with code InvalidSessionToken"},
         {Says(R"({"result":[1]})"), Options::None, 0, 1, 0, "no ParseException was found"},
     };
