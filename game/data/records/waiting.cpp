@@ -27,6 +27,21 @@ void KeptLeagueRun::Describe(Type<KeptLeagueRun>& t) {
     t.Field("anchor", &KeptLeagueRun::anchor);
 }
 
+void KeptScore::Describe(Type<KeptScore>& t) {
+    t.Name("GameEntities.KeptScore").Base<Info>();
+    t.Field("id", &KeptScore::id);
+    t.Field("user", &KeptScore::user);
+    t.Field("level", &KeptScore::level);
+    t.Field("mode", &KeptScore::mode);
+    t.Field("livery", &KeptScore::livery);
+    t.Field("replay", &KeptScore::replay);
+    t.Field("score", &KeptScore::score);
+    t.Field("horsepower", &KeptScore::horsepower);
+    t.Field("truck", &KeptScore::truck);
+    t.Field("combo", &KeptScore::combo);
+    t.Field("driven", &KeptScore::driven);
+}
+
 void OpenPrizeClaim::Describe(Type<OpenPrizeClaim>& t) {
     t.Name("GameEntities.OpenPrizeClaim").Base<Info>();
     t.Field("id", &OpenPrizeClaim::id);

@@ -19,6 +19,20 @@ struct KeptLeagueRun : Info {
     static void Describe(engine::Type<KeptLeagueRun>&);
 };
 
+// A score on a published level, or a record in an event of free roam.
+struct KeptScore : Info {
+    std::string id, user;
+    std::string level;  // empty: free roam
+    std::string mode;   // the level's board, such as "Freestyle", or the kind of event
+    std::string livery;
+    std::string replay;  // in the library of this machine. Empty: there is none
+    int score = 0, horsepower = 0, truck = 0, combo = 0;
+    double driven = 0;  // when the run ended, in seconds since 1970
+
+    std::string UniqueKey() const { return id; }
+    static void Describe(engine::Type<KeptScore>&);
+};
+
 // A league's prize that was claimed, but not paid yet.
 struct OpenPrizeClaim : Info {
     std::string id, user, league, leagueName;

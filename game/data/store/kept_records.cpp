@@ -17,7 +17,7 @@ KeptRecords KeepRecords() {
         records = ObjectDb()->Where<T>([](const T&) { return true; });
     };
     if (!ObjectDb()) return kept;
-    take(kept.posters), take(kept.replays), take(kept.assets), take(kept.runs), take(kept.claims);
+    take(kept.posters), take(kept.replays), take(kept.assets), take(kept.runs), take(kept.scores), take(kept.claims);
     kept.options = ObjectDb()->Where<SystemProperty>(&IsOption);
     return kept;
 }
@@ -39,6 +39,7 @@ void PutRecords(RecordStore& store, const KeptRecords& kept) {
     replace(kept.posters, [](const PosterSlotAssignment&) { return true; });
     // An old career remembers runs and claims that the server has answered since.
     replace(kept.runs, [](const KeptLeagueRun&) { return true; });
+    replace(kept.scores, [](const KeptScore&) { return true; });
     replace(kept.claims, [](const OpenPrizeClaim&) { return true; });
     replace(kept.options, &IsOption);
     store.Flush();

@@ -17,6 +17,7 @@ struct KeptRecords {
     std::vector<StoredReplay> replays;
     std::vector<ReplayAIAsset> assets;
     std::vector<KeptLeagueRun> runs;
+    std::vector<KeptScore> scores;
     std::vector<OpenPrizeClaim> claims;
 };
 KeptRecords KeepRecords();  // reads them from the open store

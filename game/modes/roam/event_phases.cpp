@@ -23,6 +23,7 @@
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/online/worlds/event_leaderboard.h"
+#include "game/run/unsent_scores.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
@@ -368,8 +369,11 @@ void FreeroamEvents::PostResult() const {
     const std::string livery = NetworkTruck::local ? Database::GetLiveryEventObjectId(NetworkTruck::local->truckOID) : "";
     const auto self = TryGetLocalParticipant();
     if (self && RoleState::IsTester()) ShowThatItWorks(netEventType_);
-    if (self && mode_ && mode_->ContributesRecord())
-        FreeroamEventLeaderboard::PostRecordAsync(type, self->score, livery).Forget();
+    if (self && mode_ && mode_->ContributesRecord()) {
+        GameEntities::KeptScore record;
+        record.mode = type, record.score = self->score, record.livery = livery;
+        UnsentScores::Post(std::move(record)).Forget();
+    }
     if (LocalIsWinner() && CountHumanParticipants() > 1) FreeroamEventLeaderboard::PostEventWinAsync(type, livery).Forget();
 }
 

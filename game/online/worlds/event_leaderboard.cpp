@@ -20,10 +20,9 @@ static Map With(Map parameters, const char* key, const std::string& text) {
     return parameters;
 }
 
-Task<> PostRecordAsync(std::string eventType, int score, std::string liveryId) {
-    if (eventType.empty() || score < 1 || !ParseAccountAPI::User()) co_return;
+Task<Response<>> PostRecordAsync(std::string eventType, int score, std::string liveryId) {
     const Map parameters = With({{"eventType", eventType}, {"score", score}}, "liveryId", liveryId);
-    co_await ParseUtil::CallWithin<>(kPatience, "PostEventRecord_v2", parameters, {}, CloudFuncOptions::NoRetry);
+    co_return co_await ParseUtil::CallWithin<>(kPatience, "PostEventRecord_v2", parameters, {}, CloudFuncOptions::NoRetry);
 }
 
 Task<> PostEventWinAsync(std::string eventType, std::string liveryId) {

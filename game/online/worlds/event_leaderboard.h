@@ -26,8 +26,8 @@ namespace FreeroamEventLeaderboard {
 
 using engine::Task;
 
-// Failures are only logged. A score that is worth nothing is not sent.
-Task<> PostRecordAsync(std::string eventType, int score, std::string liveryId = {});
+Task<Response<>> PostRecordAsync(std::string eventType, int score, std::string liveryId = {});
+// Failures are only logged.
 Task<> PostEventWinAsync(std::string eventType, std::string liveryId = {});
 
 Task<Response<std::vector<EventRecordBoard>>> FetchAsync(int limit);

@@ -26,15 +26,15 @@ static Bytes WithoutWords(Bytes file) {
     return copy.Value()->ToBytes();
 }
 
-Task<> SendReplay(ReplayRecording::Shared recording, Course course, int score, std::vector<std::string> boards) {
+Task<Response<>> SendReplay(ReplayRecording::Shared recording, Course course, int score, std::vector<std::string> boards) {
     if (boards.empty() || !recording || recording->meta.publishedLevelId != course.level || !ReplaySession::Enabled())
-        co_return;
+        co_return Response<>::Successful();
     // the director chooses the spoken lines from these recordings
     if (recording == ReplaySession::LastRecording()) co_await ReplayCommentary::LoadVoices();
     co_await Until([] { return !ReplaySession::IsWatching(); });
     const auto file = co_await ReplayLibrary::UploadFile(WithoutWords(ReplaySession::DirectedBytes(*recording)), ".krbr",
                                                          "application/octet-stream");
-    if (!file.Success()) co_return;
+    if (!file.Success()) co_return file.Typeless();
 
     Parse::Map parameters{
         {"level", course.level}, {"gamemode", course.mode}, {"levelScore", score}, {"replayFile", file.Value()}};
@@ -44,6 +44,7 @@ Task<> SendReplay(ReplayRecording::Shared recording, Course course, int score, s
     const auto attached = co_await CallWithin(kSlowCallSeconds, function, std::move(parameters));
     if (!attached.Success()) Log::Warning(std::string(function) + " failed for level " + course.level);
     else ForgetRival(course);
+    co_return attached.Typeless();
 }
 
 }  // namespace game::Rivals

@@ -19,6 +19,7 @@
 #include "game/framework/util/random_id.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/failures.h"
 #include "game/replay/ghost/board_replays.h"
 #include "game/replay/library/replay_library.h"
 #include "game/screens/leagues/league_facts.h"
@@ -80,7 +81,7 @@ LevelGroupLeaderboards::Run RequestOf(const LevelRun& run, const LeagueRun& leag
 Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun> league, LevelGroupLeaderboards::Run request,
                                   std::shared_ptr<const UnsentRun> unsent) {
     auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun(std::move(request));
-    if (RefusalIn(sent.Typeless())) unsent->Settle(0);
+    if (ParseUtil::RefusalIn(sent.Typeless())) unsent->Settle(0);
     if (!sent.Success()) co_return sent;
     GamePopups::RecordLeagueRun(*league->league);
     Rivals::SendReplay(run.recording, {league->league->Id(), run.level->Id(), run.Board()}, run.newScore.value_or(0),
@@ -162,7 +163,7 @@ Task<> LevelEndLeagueUI::Submit() {
     for (std::size_t triesAlone = 0; isHere() || ParseAccountAPI::MatchUserID(user);) {
         if (isHere()) ShowSending();
         const auto sent = co_await send();
-        const auto refusal = RefusalIn(sent.Typeless());
+        const auto refusal = ParseUtil::RefusalIn(sent.Typeless());
         if (isHere()) sent.Success() ? ShowRun(sent.Value(), RewardOf(run_, sent.Value())) : ShowFailure(refusal);
         if (sent.Success() || refusal) co_return;
         if (isHere()) co_await Until([=] { return !isHere() || self->isSending_; });

@@ -15,6 +15,7 @@
 #include "game/online/backend/ownership.h"
 #include "game/replay/ghost/board_replays.h"
 #include "game/replay/library/replay_library.h"
+#include "game/run/unsent_scores.h"
 #include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/shell/prizes.h"
@@ -27,9 +28,6 @@ namespace {
 std::set<std::string> beingSent;  // ids of the runs that are being sent
 
 std::string User() { return ParseAccountAPI::User() ? ParseAccountAPI::User()->Id() : ""; }
-
-// The player who drove: their session may have ended during the run, but the run is theirs.
-std::string Driver() { return Ownership::HasLostSession() ? Ownership::Player() : User(); }
 
 std::vector<KeptLeagueRun> KeptFor(const std::string& user) {
     RecordStore* const store = Database::ObjectDb();
@@ -82,7 +80,8 @@ void SendReplay(const KeptLeagueRun& kept, std::vector<std::string> boards) {
 
 }  // namespace
 
-UnsentRun::UnsentRun(const Run& run, const LevelGroup& league, std::string replay) : user_(Driver()), id_(run.runId) {
+UnsentRun::UnsentRun(const Run& run, const LevelGroup& league, std::string replay)
+    : user_(UnsentScores::Driver()), id_(run.runId) {
     if (user_.empty()) return;
     KeptLeagueRun kept;
     kept.id = id_, kept.user = user_;
@@ -102,15 +101,6 @@ UnsentRun::~UnsentRun() { beingSent.erase(id_); }
 
 void UnsentRun::Settle(int reward) const { SettleRun(user_, id_, reward); }
 
-std::optional<std::string> RefusalIn(const Response<>& answer) {
-    using namespace Parse::Code;
-    const BackendFault* const fault = answer.Success() ? nullptr : ParseUtil::FindParseException(answer.Exception());
-    const bool isFinal =
-        fault &&
-        std::ranges::count(std::array{ValidationFailed, ObjectNotFound, OperationForbidden, ScriptFailed}, fault->Code());
-    return isFinal ? std::optional<std::string>(fault->what()) : std::nullopt;
-}
-
 // Sends all runs that were kept. False: the server can't be reached.
 static Task<bool> SendAll(std::string user) {
     for (const KeptLeagueRun& kept : KeptFor(user)) {
@@ -124,7 +114,7 @@ static Task<bool> SendAll(std::string user) {
         if (sent.Success()) {
             SettleRun(user, kept.id, RewardOf(kept, sent.Value()));
             SendReplay(kept, sent.Value().replayBoards);
-        } else if (const auto why = RefusalIn(sent.Typeless())) {
+        } else if (const auto why = ParseUtil::RefusalIn(sent.Typeless())) {
             SettleRun(user, kept.id, 0);
             DialogUtil::ShowInfoDialog(LanguageKey("league_run_refused", "Your run in {0} does not count. {1}")
                                            .With(EscapeRichText(kept.leagueName), EscapeRichText(*why)));
@@ -141,7 +131,7 @@ Task<> SendUnsentRuns(Cancel left) {
         if (User() != user) co_return;
     }
     for (const double pause : {30, 120, 600}) {  // seconds
-        if (co_await SendAll(user)) co_return;
+        if (co_await SendAll(user) && co_await UnsentScores::SendAll(user)) co_return;
         co_await RealSeconds(pause, left);
     }
 }

@@ -23,11 +23,8 @@ private:
     std::string user_, id_;
 };
 
-// Sends this player's runs that wait for the server, and tells the player if it refuses one for good. If the server doesn't
+// Sends this player's runs that wait for the server, and their other scores. Tells the player if a league refuses one for good. If the server doesn't
 // answer, this tries a few more times, until `left`.
 engine::Task<> SendUnsentRuns(engine::Cancel left = {});
-
-// The server's reason for refusing this call for good. Nothing: the call has succeeded, or can be repeated later.
-std::optional<std::string> RefusalIn(const Response<>&);
 
 }  // namespace game

@@ -15,7 +15,7 @@ const {rotationAt} = require('./rotations');
 
 const MOST_SAMPLES = 50;
 const BOARD_WITH_REPLAYS = 10;  // ranks that others can race against
-const REPLAY_BOARD = 'level';
+const LONGEST_WAIT = 60 * 24 * 3600;  // seconds
 
 const periodOf = level => seasonOf(level).periodStart ?? 0;
 
@@ -23,27 +23,39 @@ const boardOf = (level, GameMode, period = periodOf(level)) => new Ladder('Leade
 const askedBoard = async request => boardOf(await visibleLevel(request, 'levelId'), request.params.gamemode);
 const slice = ({params: {skip, limit}}, board) => board.rows(skip, limit);
 
-// All players see the names of a level's boards, so only known names are accepted.
-define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), ...FIGURES}, async request => {
+// Games know the board that wants a replay by this name, and give it back.
+const nameOf = period => `level ${period}`;
+const periodIn = boards => Number(boards.map(name => name.match(/^level (\d+)$/)?.[1]).find(Boolean));
+
+// A run that the server couldn't take counts for the season in which it was driven. Nobody goes back to a season that ended
+// long ago, or before they had their account: such a run counts as new.
+function drivenAt({user, params: {waited}}) {
+  const at = Date.now() - waited * 1000;
+  return waited <= LONGEST_WAIT && at >= user.createdAt ? at : Date.now();
+}
+
+// All players see the names of a level's boards, so only known names are accepted. `waited`: seconds since the end of the run.
+define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), waited: Whole, ...FIGURES}, async request => {
   const {gamemode: mode, levelScore: score} = request.params;
-  const user = request.user, level = await visibleLevel(request), season = seasonOf(level);
+  const user = request.user, level = await visibleLevel(request), season = seasonOf(level, drivenAt(request)), period = season.periodStart ?? 0;
   await countPlay(level.id, request);
   if (isTimed(mode) && score === 0) return {replayBoards: []};  // the player has not finished
   if (!isPossible(mode, score)) wrong('No run can reach that.');
-  const board = boardOf(level, mode);
-  const best = await inTurn(`score ${user.id}`, () => board.take(user, request.params, {cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0}));
-  const rank = best ? await board.rankOf(best) : Infinity;
-  return {replayBoards: rank <= BOARD_WITH_REPLAYS ? [REPLAY_BOARD] : []};
+  const board = boardOf(level, mode, period);
+  await inTurn(`score ${user.id}`, () => board.take(user, request.params, {cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0}));
+  // The player's best may also be this very run, if it was sent before and the line broke ahead of its replay.
+  const best = await board.runOf(user), lacksReplay = best?.get('LevelScore') === score && !best.get('replayUrl');
+  return {replayBoards: lacksReplay && await board.rankOf(best) <= BOARD_WITH_REPLAYS ? [nameOf(period)] : []};
 });
 
 // Sent after the score, for the boards that the answer named.
 define('AttachLeaderboardReplay_v1', account, perMinute(60), {level: Id, gamemode: Text(100), levelScore: Whole, boards: List(30, Words(100)), replayFile: Upload}, async request => {
   const {gamemode, levelScore, boards, replayFile} = request.params, level = await visibleLevel(request);
   const file = await given(replayFile) ?? wrong('The replay must be uploaded first.');
-  const run = await boardOf(level, gamemode).runOf(request.user);
-  if (!boards.includes(REPLAY_BOARD) || run?.get('LevelScore') !== levelScore) return {attached: []};
+  const period = periodIn(boards), run = period >= 0 && await boardOf(level, gamemode, period).runOf(request.user);
+  if (!run || run.get('LevelScore') !== levelScore) return {attached: []};
   await attachReplay(run, file);
-  return {attached: [REPLAY_BOARD]};
+  return {attached: [nameOf(period)]};
 });
 
 define('GetLevelAllLeaderboardsData_v3', anybody, perMinute(300), {levelId: Id, gamemode: Text(100), ...SLICE}, async request => slice(request, await askedBoard(request)));
@@ -74,7 +86,7 @@ define('SetLevelLeaderboardSeasons', ownerOfLevels, perMinute(30), {levelIds: Li
     const start = new Date(periodOf(level) || Date.now());
     await level.save({SeasonalLeaderboard: true, LeaderboardRollover: request.params.cadence, LeaderboardPeriodStart: start}, MASTER);
   }
-  return levels.map(seasonOf);
+  return levels.map(level => seasonOf(level));
 });
 
 // The seasons that are over and have any scores, newest first. Each ended when it was to, or when the next began.

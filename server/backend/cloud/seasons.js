@@ -3,19 +3,19 @@ const HOUR = 3600 * 1000;
 const MONTHS = {monthly: 1, quarterly: 3, yearly: 12};
 const CADENCES = [...Object.keys(MONTHS), 'hourly', 'unlimited'];
 
-// The start of the present period, or of the one that comes `ahead` periods later. Null for "unlimited".
-function boundary(cadence, ahead) {
-  const now = new Date(), months = MONTHS[cadence];
-  if (cadence === 'hourly') return (Math.floor(now / HOUR) + ahead) * HOUR;
-  return months ? Date.UTC(now.getUTCFullYear(), (Math.floor(now.getUTCMonth() / months) + ahead) * months) : null;
+// The start of the period at this time, or of the one that comes `ahead` periods later. Null for "unlimited".
+function boundary(cadence, ahead, at) {
+  const time = new Date(at), months = MONTHS[cadence];
+  if (cadence === 'hourly') return (Math.floor(at / HOUR) + ahead) * HOUR;
+  return months ? Date.UTC(time.getUTCFullYear(), (Math.floor(time.getUTCMonth() / months) + ahead) * months) : null;
 }
 
-// The level's season in the fields that the game reads.
-function seasonOf(level) {
+// The level's season at this time, in the fields that the game reads. Times before its first season count for that one.
+function seasonOf(level, at = Date.now()) {
   const cadence = level.get('LeaderboardRollover');
   if (!level.get('SeasonalLeaderboard')) return {levelId: level.id, seasonal: false};
-  const periodStart = Math.max(boundary(cadence, 0), level.get('LeaderboardPeriodStart'));
-  return {levelId: level.id, seasonal: true, cadence, periodStart, nextRolloverAt: boundary(cadence, 1)};
+  const periodStart = Math.max(boundary(cadence, 0, at), level.get('LeaderboardPeriodStart'));
+  return {levelId: level.id, seasonal: true, cadence, periodStart, nextRolloverAt: boundary(cadence, 1, at)};
 }
 
 module.exports = {CADENCES, seasonOf};

@@ -6,6 +6,8 @@
 #include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/online/levels/revision.h"
+#include "game/replay/library/replay_library.h"
+#include "game/run/unsent_scores.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/leagues/unsent_runs.h"
@@ -134,12 +136,14 @@ protected:
     }
     Task<Response<Map>> Answer(const std::string& function, const Map& sent) {
         called_.insert(function);
+        if (function.starts_with("PostCommunityLevelScore")) posted_ = sent["levelScore"].Int();
         if (function == "ClaimLevelGroupReward") {
             claims_.push_back(sent["claimId"].Text());
             return claims_.size() == 1 ? Refuse() : Grant();
         }
         if (sent["levelGroupId"].Text() == "closed") return Fail({Parse::Code::ValidationFailed, "The season is over."});
         if (sent["levelGroupId"].Text() == "quick") return Judge(quick_, false);
+        if (function == "AttachLeaderboardReplay_v1") return Grant();
         const bool isRun = function.starts_with("SubmitLevelGroupRun") || function.starts_with("PostCommunityLevelScore");
         return isRun ? Judge(judged_, refusals_-- > 0) : Refuse();
     }
@@ -166,7 +170,7 @@ protected:
     std::set<std::string> called_;
     std::vector<std::string> claims_;  // the ids of the claimed prizes
     const Promise<> judged_, quick_;
-    int refusals_ = 0;
+    int refusals_ = 0, posted_ = 0;
 };
 
 TEST_F(SentRuns, ALeaguePaysAndGetsTheReplayWhenThePlayerHasLeft) {
@@ -320,6 +324,32 @@ TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {
     RunUntil([&] { return called_.contains("PostCommunityLevelScore_v8"); });
     judged_.TrySet();  // the recording is gone with the session
     RunUntil([&] { return called_.contains("AttachLeaderboardReplay_v1"); });
+}
+
+TEST_F(SentRuns, ARecordThatTheServerCouldNotTakeIsSentLaterForWhoeverDroveIt) {
+    SignIn();
+    judged_.TrySet();
+    ASSERT_TRUE(ReplayLibrary::Store(run_.recording, AsBytes("picture")).Success());
+    const auto sendAll = [this] {
+        called_.clear();
+        EXPECT_TRUE(Await(UnsentScores::SendAll("ann")));
+        return called_.contains("PostCommunityLevelScore_v8");
+    };
+    refusals_ = 1;
+    RankAndPost(run_).Forget();
+    RunUntil([&] { return refusals_ == 0; });
+    run_.newScore = 400;  // not worth sending: a better one waits
+    RankAndPost(run_).Forget();
+    Run(0.5);
+
+    CloudStandIn::SignIn("ben");
+    RunUntil([] { return ParseAccountAPI::MatchUserID("ben"); });
+    EXPECT_FALSE(sendAll()) << "this is Ann's";
+    SignIn();
+    EXPECT_TRUE(sendAll());
+    EXPECT_EQ(posted_, 500);
+    EXPECT_TRUE(called_.contains("AttachLeaderboardReplay_v1"));
+    EXPECT_FALSE(sendAll()) << "it is there";
 }
 
 TEST_F(SentRuns, WhoeverCannotFinishAnEventMayDriveTheNextOneExceptOnCourses) {

@@ -317,7 +317,7 @@ test('beside a run on a board lies its own replay, until a better run takes the 
   ];
   const attach = async (name, levelScore) => {
     const replayFile = {__type: 'File', name: (await backend.send('POST', `files/${name}`, new Uint8Array(9), vic)).name};
-    return [(await call(vic, 'AttachLeaderboardReplay_v1', {level, gamemode, levelScore, boards: ['level'], replayFile})).attached,
+    return [(await call(vic, 'AttachLeaderboardReplay_v1', {level, gamemode, levelScore, boards: ['level 0'], replayFile})).attached,
             (await call(vic, 'AttachLevelGroupReplay_v1', {levelGroupId, level, gamemode, levelScore, replayFile})).attached];
   };
   const shown = async () => {
@@ -325,8 +325,8 @@ test('beside a run on a board lies its own replay, until a better run takes the 
     return rows.map(row => ['first', 'late', 'better'].find(name => row.replayUrl?.includes(name)));
   };
   const both = one => [one, one];
-  assert.deepEqual(await drive(500), [['level'], ['league']]);
-  assert.deepEqual(await attach('first.replay', 500), [['level'], true]);
+  assert.deepEqual(await drive(500), [['level 0'], ['league']]);
+  assert.deepEqual(await attach('first.replay', 500), [['level 0'], true]);
   assert.deepEqual(await drive(400), [[], []], 'nobody races against a worse one');
   assert.deepEqual(await shown(), both('first'));
   await drive(600);
@@ -334,6 +334,25 @@ test('beside a run on a board lies its own replay, until a better run takes the 
   assert.deepEqual(await shown(), both(undefined));
   await attach('better.replay', 600);
   assert.deepEqual(await shown(), both('better'));
+});
+
+test('a run that had to wait for the server counts in the season in which it was driven, and goes back no further than it can have waited', async () => {
+  const wes = await backend.join('Wes'), level = await publish(wes, 'Late'), gamemode = 'Freestyle', day = 24 * 3600;
+  const now = new Date(backend.now()), [first, second] = [1, 2].map(ahead => Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + ahead));
+  await backend.setClock(first + 1000);
+  await call(wes, 'SetLevelLeaderboardSeasons', {levelIds: [level], cadence: 'monthly'});
+  const began = (await call(wes, 'GetLevelLeaderboardPeriods', {levelId: level, limit: 1})).current.periodStart;
+  await backend.setClock(second + 10 * day * 1000);
+  const post = (levelScore, waited) => call(wes, 'PostCommunityLevelScore_v8', {level, gamemode, levelScore, waited});
+  const scores = () => Promise.all([began, second].map(async periodStart =>
+    (await call(wes, 'GetLevelPeriodLeaderboardData_v2', {levelId: level, periodStart, gamemode, limit: 9})).rows.map(one => one.LevelScore)));
+  const {replayBoards: boards} = await post(500, 11 * day);
+  await post(400, 9 * day);
+  assert.deepEqual(await scores(), [[500], [400]]);
+  const replayFile = {__type: 'File', name: (await backend.send('POST', 'files/late.replay', new Uint8Array(9), wes)).name};
+  assert.deepEqual((await call(wes, 'AttachLeaderboardReplay_v1', {level, gamemode, levelScore: 500, boards, replayFile})).attached, boards);
+  await post(600, 61 * day);
+  assert.deepEqual(await scores(), [[500], [600]], 'nobody has waited so long');
 });
 
 test('whoever has no points follows in the order of arrival, and no prize is paid before the season is over', async () => {

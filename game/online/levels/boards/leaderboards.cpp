@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <cmath>
+
 #include "engine/app/application.h"
 #include "engine/core/lifecycle.h"
 #include "game/framework/localization/composite_format.h"
@@ -48,14 +50,14 @@ std::string Leaderboards::FormatScore(std::string_view gameMode, int score) {
 Task<Response<std::vector<std::string>>> Leaderboards::PostCommunityLevelScore(std::shared_ptr<PublishedLevel> level,
                                                                                int score, int horsepower, int truckOID,
                                                                                std::string gamemode, std::string liveryId,
-                                                                               int bestCombo, CloudFuncOptions options) {
+                                                                               int bestCombo, double waited) {
     Parse::Map parameters{{"level", IdOf(level.get())}, {"horsepower", horsepower},
                           {"truckoid", truckOID},       {"gamemode", gamemode},
                           {"levelScore", score},        {"appVersion", Application::Info().version}};
     if (!liveryId.empty()) parameters.Set("liveryId", liveryId);
     if (bestCombo > 0) parameters.Set("bestCombo", bestCombo);
-    const auto answer =
-        co_await CallWithin(kSlowCallSeconds, "PostCommunityLevelScore_v8", std::move(parameters), {}, options);
+    if (waited >= 1) parameters.Set("waited", std::floor(waited));
+    const auto answer = co_await CallWithin(kSlowCallSeconds, "PostCommunityLevelScore_v8", std::move(parameters));
     if (!answer.Success()) co_return answer.Typeless();
 
     if (level) ClearUserLeaderboardCache(level->Id(), gamemode);

@@ -43,10 +43,12 @@ public:
     static std::string FormatScore(std::string_view gameMode, int levelScore);
     static bool IsTimeBased(std::string_view gameMode);  // true: lower results are better
 
-    // Returns the leaderboards that want the replay of this run.
-    static engine::Task<Response<std::vector<std::string>>> PostCommunityLevelScore(
-        std::shared_ptr<PublishedLevel>, int score, int horsepower, int truckOID, std::string gamemode,
-        std::string liveryId = {}, int bestCombo = 0, CloudFuncOptions = {});
+    // Returns the leaderboards that want the replay of this run. `waited`: seconds since it ended.
+    static engine::Task<Response<std::vector<std::string>>> PostCommunityLevelScore(std::shared_ptr<PublishedLevel>,
+                                                                                    int score, int horsepower, int truckOID,
+                                                                                    std::string gamemode,
+                                                                                    std::string liveryId = {},
+                                                                                    int bestCombo = 0, double waited = 0);
     // For a level of a league. With nobody signed in it succeeds, and sends nothing.
     static engine::Task<Response<LevelCompletionResult>> PostLevelCompletion(
         std::string levelGroupId, std::shared_ptr<PublishedLevel>, int levelIndex, std::map<std::string, bool> objectives,

@@ -18,6 +18,7 @@
 #include "game/online/levels/user_level_rating.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/replay_viewer.h"
+#include "game/run/unsent_scores.h"
 #include "game/screens/social/share_photo.h"
 
 using namespace engine;
@@ -162,7 +163,12 @@ Task<> Controller::Rank(Promise<RunStanding> asked) {
     SetupPlayerScoreUI(standing.verdict);
     SetUpScreenshotUI(standing);
     if (standing.verdict.isNewRecord) Pulse(*FindElement("new-score-label"));
-    if (!standing.neighbours) co_return list_->Say(LeaderboardList::kNoConnection);
+    const bool isKept = standing.verdict.mayBeRecord && !UnsentScores::Driver().empty();
+    if (!standing.neighbours)
+        co_return list_->Say(
+            isKept
+                ? LanguageKey("lvl_score_kept", "There is no connection to the server. Your score is kept, and sent later.")
+                : LeaderboardList::kNoConnection);
     list_->Show(*standing.neighbours, run_.Board());
     list_->ScrollToUser();
 }

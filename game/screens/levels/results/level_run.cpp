@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/core/log.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/online/backend/account.h"
-#include "game/online/backend/failures.h"
-#include "game/replay/ghost/board_replays.h"
+#include "game/run/unsent_scores.h"
 
 using namespace engine;
 
@@ -30,13 +28,12 @@ bool DrivesAnotherTruck(const LevelRun& run, const Leaderboards& entry) {
                                        entry.LiveryId() != Database::GetLiveryEventObjectId(run.truckoid));
 }
 
-Task<> PostScoreAsync(LevelRun run) {
-    const auto posted = co_await Leaderboards::PostCommunityLevelScore(
-        run.level, *run.newScore, run.horsepower, Database::LeaderboardTruckOID(run.truckoid), run.Board(),
-        Database::GetLiveryEventObjectId(run.truckoid), run.bestCombo);
-    if (!posted.Success())
-        co_return Log::Warning("[Leaderboard] PostCommunityLevelScore failed: " + ParseUtil::WhyFailed(posted.Typeless()));
-    Rivals::SendReplay(run.recording, {{}, run.level->Id(), run.Board()}, *run.newScore, posted.Value()).Forget();
+void Post(const LevelRun& run) {
+    GameEntities::KeptScore score;
+    score.level = run.level->Id(), score.mode = run.Board();
+    score.score = *run.newScore, score.combo = run.bestCombo, score.horsepower = run.horsepower;
+    score.truck = Database::LeaderboardTruckOID(run.truckoid), score.livery = Database::GetLiveryEventObjectId(run.truckoid);
+    UnsentScores::Post(std::move(score), run.recording).Forget();
 }
 
 BoardRow OwnRow(const LevelRun& run) {
@@ -67,7 +64,7 @@ Task<RunStanding> RankAndPost(LevelRun run) {
 
     // Posted before anything that may take long: a player who drives again at once must not lose the score.
     const bool isWorthPosting = verdict.mayBeRecord || (run.newScore > 0 && entry && DrivesAnotherTruck(run, *entry));
-    if (isWorthPosting && ParseAccountAPI::User()) PostScoreAsync(run).Forget();
+    if (isWorthPosting) Post(run);
 
     const auto around = co_await Leaderboards::GetNearestRangeFromScore(
         timed, levelId, board, verdict.mayBeRecord ? *run.newScore : verdict.bestScore, kNeighbours, run.horsepower,
