@@ -47,6 +47,7 @@ void StoredReplay::Describe(Type<StoredReplay>& t) {
     t.Field("editHash", &StoredReplay::editHash);
     t.Field("cloudEditHash", &StoredReplay::cloudEditHash);
     t.Field("cloudPinned", &StoredReplay::cloudPinned);
+    t.Field("toldOnlyHere", &StoredReplay::toldOnlyHere);
     t.Field("by", &StoredReplay::by);
     t.Field("cloudName", &StoredReplay::cloudName);
     t.Field("cloudLevel", &StoredReplay::cloudLevel);

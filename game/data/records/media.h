@@ -43,6 +43,7 @@ struct StoredReplay : Info {
     std::string cloudId, code, url;
     std::string editHash, cloudEditHash;
     bool cloudPinned = false;           // `saved` of the cloud's copy
+    bool toldOnlyHere = false;          // the player knows that their account has no room for it
     std::string cloudName, cloudLevel;  // `name` and `keptLevel` of the cloud's copy
     // names the cloud's copy. If that has another name by now, the replay was cut on another machine
     std::string cloudFile;

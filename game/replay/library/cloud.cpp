@@ -48,6 +48,27 @@ bool IsNotFound(const std::exception_ptr& why) {
 
 bool Flag(const CloudResult& result, std::string_view key) { return result[key].To<bool>().value_or(false); }
 
+Task<Response<CloudList>> ListAsync() {
+    constexpr int kPage = 100;  // older servers give no more at once
+    constexpr std::size_t kMost = 1000;
+    CloudList list;
+    while (true) {
+        const std::size_t before = list.replays.size();
+        const auto page = co_await CallAsync("GetMyReplays_v1", {{"limit", kPage}, {"skip", int(before)}});
+        if (!page.Success()) co_return page.Typeless();
+        std::set<std::string> listed;
+        for (const CloudResult& replay : list.replays) listed.insert(replay["objectId"].Text());
+        for (const Parse::Data& replay : page.Value()["replays"].List())
+            if (listed.insert(replay["objectId"].Text()).second) list.replays.push_back(replay.Map());
+        for (const Parse::Data& id : page.Value()["deleted"].List()) list.known.insert(id.Text());
+        list.known.merge(listed);
+        list.isWhole = bool(page.Value()["deleted"]);
+        const bool isLast = page.Value()["replays"].List().size() < kPage;
+        // Older servers have only one page, and give it again
+        if (isLast || list.replays.size() == before || list.replays.size() >= kMost) co_return list;
+    }
+}
+
 CloudResult ShareParameters(const ReplayRecording& recording, const CloudFiles& files, bool isPublic, bool exported,
                             bool pinned) {
     const ReplayMeta& meta = recording.meta;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "engine/net/parse/data.h"
 #include "game/framework/core/response.h"
 #include "game/replay/library/replay_library.h"
@@ -18,6 +20,14 @@ engine::Task<Response<CloudResult>> CallForAsync(std::string player, std::string
 engine::Task<Response<engine::Bytes>> FetchAsync(std::string url);  // loads a file that another player may have stored
 bool IsNotFound(const std::exception_ptr&);                         // the server has no such object
 bool Flag(const CloudResult&, std::string_view key);
+
+// What the server keeps for the player.
+struct CloudList {
+    std::vector<CloudResult> replays;  // those with a star first, and of them the newest
+    std::set<std::string> known;       // their ids, and those of deleted ones
+    bool isWhole = false;              // older servers don't know which were deleted
+};
+engine::Task<Response<CloudList>> ListAsync();
 
 struct CloudFiles {
     engine::Parse::File replay, thumbnail;

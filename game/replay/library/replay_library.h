@@ -16,7 +16,7 @@ class Texture;
 // The replays on this machine: each a file, a thumbnail beside it, and a row in the save store, which names its owner.
 // Players may watch the replays of everybody who plays here. To keep or change one, they get a copy. A replay with a star is
 // "saved". One that they have named, cut or shared goes only by their hand, too. Of all others, the newest twenty stay
-// (RecentLimit).
+// (RecentLimit), and those that wait to go to a board.
 namespace game::ReplayLibrary {
 
 using GameEntities::StoredReplay;

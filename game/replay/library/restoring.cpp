@@ -1,8 +1,5 @@
 #include "game/replay/library/restoring.h"
 
-#include <ranges>
-#include <set>
-
 #include "engine/core/log.h"
 #include "game/data/store/media.h"
 #include "game/framework/diagnostics/exceptions.h"
@@ -14,8 +11,6 @@ using namespace engine;
 
 namespace game::ReplayLibrary {
 namespace {
-
-constexpr int kMostListed = 50;
 
 using Shared = ReplayRecording::Shared;
 
@@ -120,26 +115,22 @@ Task<Response<Fetched>> FetchMissing(std::optional<StoredReplay> row, CloudResul
 
 // Sends the player's latest favourites again if the server has lost them, because it was put back to an older state. Those
 // that were deleted on another machine are not sent.
-void SendLostOnesAnew(const std::string& user, const CloudResult& mine) {
-    if (!mine["deleted"]) return;  // an older server doesn't say which were deleted
-    std::set<std::string> known;
-    for (const Parse::Data& listed : mine["replays"].List()) known.insert(listed["objectId"].Text());
-    for (const Parse::Data& id : mine["deleted"].List()) known.insert(id.Text());
+void SendLostOnesAnew(const std::string& user, const CloudList& mine) {
+    if (!mine.isWhole) return;
     for (StoredReplay& row : Database::LoadStoredReplays(user))
-        if (row.saved && row.cloudPinned && !known.contains(row.cloudId)) ClearShare(row);
+        if (row.saved && row.cloudPinned && !mine.known.contains(row.cloudId)) ClearShare(row);
 }
 
 }  // namespace
 
 Task<Restored> RestoreAsync(std::string user) {
-    const auto mine = co_await CallAsync("GetMyReplays_v1", {{"limit", kMostListed}});
+    const auto mine = co_await ListAsync();
     if (!mine.Success()) {
         Log::Warning("[Replay] Couldn't list favourites to restore: " + MessageOf(mine.Exception()));
         co_return {};
     }
     Restored restored;
-    for (const Parse::Data& each : mine.Value()["replays"].List() | std::views::take(kMostListed)) {
-        const Parse::Map& listed = each.Map();
+    for (const CloudResult& listed : mine.Value().replays) {
         const std::string id = listed["objectId"].Text();
         const bool isPinned = Flag(listed, "pinned");
         std::optional<StoredReplay> row;

@@ -156,10 +156,9 @@ void LogView(std::string cloudId) {
 }
 
 Task<Response<std::map<std::string, int>>> FetchViewsAsync() {
-    const auto mine = co_await CallAsync("GetMyReplays_v1", {{"limit", 50}});
-    co_return mine.Cast([](const CloudResult& result) {
+    co_return (co_await ListAsync()).Cast([](const CloudList& mine) {
         std::map<std::string, int> views;
-        for (const Parse::Data& replay : result["replays"].List()) views[replay["objectId"].Text()] = replay["views"].Int();
+        for (const CloudResult& replay : mine.replays) views[replay["objectId"].Text()] = replay["views"].Int();
         return views;
     });
 }

@@ -10,7 +10,10 @@
 #include "engine/core/time.h"
 #include "game/data/store/media.h"
 #include "game/framework/diagnostics/exceptions.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/failures.h"
 #include "game/online/backend/ownership.h"
 #include "game/replay/library/imported_media.h"
 #include "game/replay/library/restoring.h"
@@ -46,6 +49,28 @@ void NoteRoom(const std::string& user, bool isFull) {
     const std::string full = isFull ? user : "";
     if (std::exchange(state->fullUser, full) != full) Changed.Raise();
 }
+// The server keeps only so many, and only so much of each player.
+bool LacksRoom(const Response<CloudResult>& answer) {
+    if (answer.Success()) return Flag(answer.Value(), "storageFull");
+    const BackendFault* const fault = ParseUtil::FindParseException(answer.Exception());
+    return fault && fault->Code() == Parse::Code::ValidationFailed;
+}
+// The player reads it once for each replay to which they give a star.
+void TellWhatIsOnlyHere(const std::string& user) {
+    std::vector<std::string> names;
+    for (StoredReplay& row : Database::LoadStoredReplays(user)) {
+        const bool isOnlyHere = FoundNoRoom(row), isSettled = !row.saved || row.cloudPinned;
+        if (isOnlyHere && !row.toldOnlyHere) names.push_back(DisplayName(row));
+        if (row.toldOnlyHere ? isSettled : isOnlyHere)
+            Apply(row, [&](StoredReplay& told) { told.toldOnlyHere = isOnlyHere; });
+    }
+    if (!names.empty())
+        DialogUtil::ShowInfoDialog(LanguageKey("replay_no_room",
+                                               "Your account has no room left on this server. These favourites are only on "
+                                               "this machine: {0}")
+                                       .With(ListForMessage(names)));
+}
+
 // Whether the replay has lost its star to make room on the server. Then another one can be sent at once, without the pause.
 bool MakesRoom(const StoredReplay& row) {
     const bool makesRoom = row.cloudPinned && state->fullUser == row.userId;
@@ -124,7 +149,7 @@ Task<Response<>> PushAsync(StoredReplay row) {
 
 Task<Response<>> BackUpAsync(StoredReplay row) {
     const auto answer = co_await UploadAsync(row, false);
-    const bool isFull = answer.Success() && Flag(answer.Value(), "storageFull");
+    const bool isFull = LacksRoom(answer);
     NoteRoom(row.userId, isFull);
     if (isFull) co_return Error("The server has no room left for this player's favourites.");
     co_return answer;
@@ -132,6 +157,7 @@ Task<Response<>> BackUpAsync(StoredReplay row) {
 
 Task<> RunInBackground() {
     const Response<> done = co_await SyncAsync();
+    TellWhatIsOnlyHere(Ownership::Player());
     if (!done.Success() && done.Exception()) Log::Warning("[Replay] Replay sync failed: " + MessageOf(done.Exception()));
 }
 

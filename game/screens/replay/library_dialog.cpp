@@ -49,6 +49,8 @@ constexpr std::size_t ShareCodeLength = 8;
 
 std::string InfoLine(const StoredReplay& replay) {
     std::vector<std::string> parts;
+    if (ReplayLibrary::FoundNoRoom(replay))  // comes first, since a small window cuts the end off
+        parts.push_back(Language::GetTranslation({"replay_only_here", "only on this machine: your account is full"}));
     if (replay.name && !Trim(*replay.name).empty()) parts.push_back(ReplayLibrary::DefaultName(replay));
     if (const std::string by = ReplayLibrary::PlayerOf(replay); !by.empty())
         parts.push_back(Language::GetTranslation(LanguageKey("replay_by_owner", "BY {0}").With(by)));
@@ -56,8 +58,6 @@ std::string InfoLine(const StoredReplay& replay) {
     parts.insert(parts.end(), {FormatDate(replay.createdUtc), ReplayLibrary::FormatDuration(replay.duration)});
     if (ReplayLibrary::FindWaiting(replay.replayId))
         parts.push_back(Language::GetTranslation({"replay_waits", "not saved yet: waits for room on the disk"}));
-    if (ReplayLibrary::FoundNoRoom(replay))
-        parts.push_back(Language::GetTranslation({"replay_only_here", "only on this machine: your account is full"}));
     return overlays::InOneLine(parts);
 }
 

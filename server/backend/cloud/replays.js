@@ -4,14 +4,16 @@ const {MASTER, signedIn, wrong} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List, PageSize} = require('./forms');
 const {ours} = require('../address');
-const {find, findAll, findOne, inTurn, sortedBy} = require('./records');
+const {find, findOne, inTurn} = require('./records');
 const {grant} = require('./points');
 const {makesPopular, timeInLists} = require('./tries');
 const {given} = require('../files');
+const {sql} = require('../sql');
 const assets = require('../assets');
 
 const DAY = 24 * 3600 * 1000, PUBLIC_FOR = 30 * DAY;
-const MOST_BACKUPS = 50, MOST_PINNED = 25, MOST_PUBLIC = 100;  // of one player
+// Of one player. Those with a star may fill the player's share of the disk, which is full long before there are so many.
+const MOST_BACKUPS = 50, MOST_PINNED = 1000, MOST_PUBLIC = 100;
 const MOST_DELETED = 200;  // ids of deleted replays that are remembered for a player
 const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789', CODE_LENGTH = 8;
 const TERMS = '1';
@@ -24,9 +26,18 @@ const NUMBERS = ['durationSec', 'formatVersion', 'highlightScore', 'score', 'bes
 const cutOf = replay => ({replayUrl: replay.get('replayFile').url(), file: replay.get('replayFile').name()});
 const isPublic = replay => replay.get('code') && Date.now() - replay.get('sharedAt') < PUBLIC_FOR;
 const shareOf = replay => ({code: replay.get('code'), shareUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/replay/${replay.get('code')}`});
-const ofPlayer = user => findAll('Replay', {user});
-const isFull = (others, {pinned, wantsPublic}) =>
-  (pinned && others.filter(one => one.get('pinned')).length >= MOST_PINNED) || (wantsPublic && others.filter(isPublic).length >= MOST_PUBLIC);
+
+// In SQL, the same as isPublic. $2 is the time of `earliest`.
+const IS_PUBLIC = `coalesce(code, '') <> '' AND "sharedAt" > $2`;
+const earliest = () => Date.now() - PUBLIC_FOR;
+
+// Whether this replay can't be pinned, or shown to others, since the player has too many such.
+async function isFull(user, replayId, {pinned, wantsPublic}) {
+  const [others] = await sql(`
+    SELECT count(*) FILTER (WHERE pinned)::int AS pinned, count(*) FILTER (WHERE ${IS_PUBLIC})::int AS public
+    FROM "Replay" WHERE "user" = $1 AND "objectId" <> $3`, [user.id, earliest(), replayId]);
+  return (pinned && others.pinned >= MOST_PINNED) || (wantsPublic && others.public >= MOST_PUBLIC);
+}
 
 async function ownReplay(request) {
   const replay = await findOne('Replay', {objectId: request.params.replayId, user: signedIn(request)});
@@ -57,10 +68,10 @@ define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`repl
   const [replayFile, thumbnail, levelFile] = await Promise.all(['replayFile', 'thumbnail', 'levelFile'].map(key => given(request.params[key])));
   if (!replayFile) wrong('The replay must be uploaded first.');
   // The game sends a replay again if it never got an answer. `ownId`, its id in the game, tells that it is stored already.
-  const stored = await ofPlayer(user), known = ownId && stored.find(one => one.get('ownId') === ownId);
-  const all = stored.filter(one => one !== known), backups = all.filter(one => !one.get('pinned') && !isPublic(one));
-  if (isFull(all, {pinned, wantsPublic})) return {storageFull: true};
-  const dropped = sortedBy(backups, one => one.createdAt).slice(MOST_BACKUPS - 1);
+  const known = ownId && await findOne('Replay', {user, ownId}), replayId = known?.id ?? '';
+  if (await isFull(user, replayId, {pinned, wantsPublic})) return {storageFull: true};
+  const dropped = await find('Replay', `
+    WHERE "user" = $1 AND pinned IS NOT TRUE AND NOT (${IS_PUBLIC}) AND "objectId" <> $3 ORDER BY "createdAt" DESC OFFSET ${MOST_BACKUPS - 1}`, [user.id, earliest(), replayId]);
   await Parse.Object.destroyAll(dropped, MASTER);
   const replay = known || new Parse.Object('Replay', {user, ownId, views: 0});
   const description = Object.fromEntries(Object.keys(DESCRIPTION).map(key => [key, request.params[key]]));
@@ -76,8 +87,7 @@ define('UpdateReplay_v1', ownReplay, perMinute(60), CHANGES, (request, replay) =
   await replay.fetch(MASTER);
   if (replayFile && basedOn !== undefined && basedOn !== cutOf(replay).file) return {deleted: false, changedSince: true, ...cutOf(replay)};
   if (wanted === true && !await hasAccepted(request.user)) return {deleted: false, tosRequired: true};
-  const others = (await ofPlayer(request.user)).filter(one => one.id !== replay.id);
-  const full = isFull(others, {pinned: pinned === true, wantsPublic: wanted === true});
+  const full = await isFull(request.user, replay.id, {pinned: pinned === true, wantsPublic: wanted === true});
   if (typeof pinned === 'boolean' && !full) replay.set('pinned', pinned);
   if (replayFile) replay.set('replayFile', await given(replayFile) ?? wrong('The replay must be uploaded first.'));
   if (levelFile) replay.set('levelFile', await given(levelFile));
@@ -111,13 +121,17 @@ define('GetReplayByCode_v1', anybody, perMinute(60), {code: Text(20)}, async req
   return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
 });
 
-// The pinned ones first, since a new machine asks only for the first few. When a game has sent a replay that is neither in
-// `replays` nor in `deleted`, this server was reset to an older state, and the game sends it again.
-define('GetMyReplays_v1', account, perMinute(60), {limit: PageSize()}, async request => ({
-  deleted: await deletedBy(request.user),
-  replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, request.params.limit)
-    .map(one => ({...common(one), ...cutOf(one), levelUrl: one.get('levelFile')?.url(), name: one.get('name') ?? '', by: one.get('by') ?? '', pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
-}));
+// The pinned ones first, since older games ask only for the first 50. When a game has sent a replay that is neither in
+// `replays` nor in `deleted`, this server was reset to an older state, and the game sends it again. So `deleted` also names
+// those on other pages.
+define('GetMyReplays_v1', account, perMinute(60), {skip: Whole, limit: PageSize()}, async request => {
+  const {user, params: {skip, limit}} = request, page = await find('Replay', 'WHERE "user" = $1 ORDER BY pinned IS TRUE DESC, "createdAt" DESC OFFSET $2 LIMIT $3', [user.id, skip, limit]);
+  const others = await sql('SELECT "objectId" AS id FROM "Replay" WHERE "user" = $1 AND "objectId" <> ALL($2)', [user.id, page.map(one => one.id)]);
+  return {
+    deleted: [...await deletedBy(user), ...others.map(one => one.id)],
+    replays: page.map(one => ({...common(one), ...cutOf(one), levelUrl: one.get('levelFile')?.url(), name: one.get('name') ?? '', by: one.get('by') ?? '', pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
+  };
+});
 
 define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Count(1, 30), skip: Whole}, async request => {
   const {days, skip} = request.params, sort = SORTS.includes(request.params.sort) ? request.params.sort : 'sharedAt', since = Date.now() - days * DAY;

@@ -325,6 +325,7 @@ TEST_F(ReplaySharingTest, AFavouriteForWhichTheServerHasNoRoomIsSentOnceAnotherM
     isFull_ = true;
     EXPECT_TRUE(ReplayLibrary::FoundNoRoom(Keep("second", true)));
     EXPECT_FALSE(ReplayLibrary::FoundNoRoom(find("first")));
+    for (const std::size_t told : {1, 0}) EXPECT_EQ(Popups().size(), told), Settle();
     isFull_ = false;
     ASSERT_TRUE(ReplayLibrary::SetSaved(find("first"), false).Success());
     Settle();
@@ -335,6 +336,7 @@ TEST_F(ReplaySharingTest, AFavouriteForWhichTheServerHasNoRoomIsSentOnceAnotherM
     ASSERT_TRUE(ReplayLibrary::SetSaved(find("first"), true).Success());
     Settle();
     EXPECT_TRUE(ReplayLibrary::FoundNoRoom(find("first"))) << "the copy that the server still has may go at any time";
+    EXPECT_EQ(Popups().size(), 1u);
     listedAs_ = find("first").cloudId, hasStar_ = false;
     theirs_ = SampleRecording(20, "first");
     for (const char* next : {"bob", "ann"}) LogIn(next), Settle();
