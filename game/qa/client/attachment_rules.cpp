@@ -14,7 +14,7 @@
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/remote/remote_route.h"
-#include "game/qa/remote/value_json.h"
+#include "game/qa/remote/static_path.h"
 #include "game/qa/reports/report_attachments.h"
 
 using namespace engine;

@@ -7,7 +7,7 @@
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/qa/tester_role.h"
-#include "game/qa/remote/value_json.h"
+#include "game/qa/remote/static_path.h"
 #include "game/qa/runs/test_run.h"
 
 using namespace engine;

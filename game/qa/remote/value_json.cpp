@@ -13,7 +13,6 @@
 #include "engine/types/access.h"
 #include "engine/types/convert.h"
 #include "engine/types/member.h"
-#include "engine/types/path.h"
 #include "game/framework/collections/stable_sort.h"
 
 using namespace engine;
@@ -210,14 +209,6 @@ const TypeRecord& TypeNamed(std::string_view name) {
         for (const TypeRecord* type : Types::All())
             if ((isShort ? type->ShortName() : type->Name()) == name) return *type;
     throw ArgumentError("Type '" + std::string(name) + "' not found");
-}
-
-Value ValueAt(std::string_view path) {
-    const std::size_t dot = std::min(path.find('.'), path.size());
-    const TypeRecord& type = TypeNamed(path.substr(0, dot));
-    const std::optional<MemberPath> way = MemberPath::Of(type, path.substr(std::min(dot + 1, path.size())));
-    if (!way) throw ArgumentError(std::string(type.ShortName()) + " has no such member");
-    return way->Get({});
 }
 
 std::string PathOf(const Transform& transform) {

@@ -18,15 +18,12 @@ enum class Vectors { AsObjects, AsTexts };
 Json JsonOf(const engine::Value&, Vectors = Vectors::AsObjects);
 
 // Converts JSON to a value of this type. Parts that it doesn't name keep their value from `before`. Objects are named by
-// their // id. Throws ArgumentError if it doesn't fit.
+// their id. Throws ArgumentError if it doesn't fit.
 engine::Value ValueOf(const Json&, const engine::TypeRecord&, const engine::Value& before = {});
 
 bool ContainsText(std::string_view text, std::string_view part);  // in any letter case
 
 const engine::TypeRecord& TypeNamed(std::string_view name);  // full or short. Throws when there is none
-
-engine::Value ValueAt(std::string_view path);  // "Time.scale", "Database.profile.level". Throws ArgumentError
-inline Json StaticValue(std::string_view path) { return JsonOf(ValueAt(path)); }
 
 std::string PathOf(const engine::Transform&);  // "Truck/Body/Door"
 

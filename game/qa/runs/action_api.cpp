@@ -12,6 +12,7 @@
 #include "game/qa/automation/action_calls.h"
 #include "game/qa/automation/actions.h"
 #include "game/qa/automation/chance.h"
+#include "game/qa/remote/static_path.h"
 #include "game/qa/remote/value_json.h"
 #include "game/qa/runs/awaited.h"
 #include "game/qa/runs/search_api.h"

@@ -144,7 +144,12 @@ Task<> TestRun::Play() {
     } catch (...) {
         failure = std::current_exception();
     }
-    if (failure) co_return Finish("failed", ProblemOf(failure));
+    if (failure) {
+        Json::Map error = ProblemOf(failure);
+        // A script that was stopped says where it was called, which is behind its last line.
+        if (error.GetInt("line") > settings_.lineCount) error.Set("line", line_);
+        co_return Finish("failed", std::move(error));
+    }
     if (!actions_.empty() && actions_.back()->picture.empty()) {
         const std::string picture = co_await TakePicture("end.jpg");
         actions_.back()->picture = picture;

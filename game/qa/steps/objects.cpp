@@ -23,6 +23,7 @@
 #include "game/framework/qa/test_reset.h"
 #include "game/qa/automation/outcome.h"
 #include "game/qa/automation/search.h"
+#include "game/qa/remote/static_path.h"
 #include "game/qa/remote/value_json.h"
 
 using namespace engine;
@@ -192,7 +193,7 @@ Task<> Trick(Words words) {
 
 Task<> GetValue(Words words) {
     if (words.size() != 1 || !words[0].contains('.')) throw ArgumentError("Say a type and a member: Type.member");
-    Log::Info(fmt::format("[GetValue] {} = {}", words[0], StaticValue(words[0]).Serialize()));
+    Log::Info(fmt::format("[GetValue] {} = {}", words[0], JsonOf(ValueAt(words[0])).Serialize()));
     co_return;
 }
 

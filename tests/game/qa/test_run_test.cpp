@@ -2,6 +2,7 @@
 
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/qa/automation/script_line.h"
@@ -13,6 +14,33 @@ using namespace engine;
 
 namespace game {
 namespace {
+
+struct Ball : Object {
+    float radius = 2;
+    static void Describe(Type<Ball>& t) { t.Name("Test.Ball").Base<Object>().Field("radius", &Ball::radius); }
+};
+struct Shelf {
+    static inline std::vector<int> boxes{3, 4};
+    static inline std::map<std::string, int> prices{{"b.c", 5}};
+    static Object* Top() {
+        static Ball& ball = *new Ball;
+        return &ball;
+    }
+    static Object* Empty() { return nullptr; }
+    static void Describe(Type<Shelf>& t) {
+        t.Name("Test.Shelf");
+        t.Field("boxes", &boxes);
+        t.Field("prices", &prices);
+        t.Property("top", &Top);
+        t.Property("empty", &Empty);
+    }
+};
+struct One {
+    static void Describe(Type<One>& t) { t.Name("Test.One.Twice"); }
+};
+struct Two {
+    static void Describe(Type<Two>& t) { t.Name("Test.Two.Twice"); }
+};
 
 class TestRunTest : public RemoteTest {
 protected:
@@ -256,8 +284,36 @@ TEST_F(TestRunTest, AScriptThatCannotRunSaysWhere) {
         EXPECT_TRUE((*answer.AsMap())["errors"].Serialize().contains(error)) << answer.Serialize();
     }
     const Logged expected;
-    After("/run-test", "while (true) {}");
+    After("/run-test", "var a = 1;\nwhile (true) {}\na++;");
     EXPECT_EQ(Stuck(), "failed") << "the game must not stand still";
+    EXPECT_EQ(Status()["error"].AsMap()->GetInt("line"), 2);
+}
+
+TEST_F(TestRunTest, AWrongWayToAValueFailsAndSaysWhere) {
+    SceneObject::Create("Crate");
+    const std::pair<const char*, const char*> cases[] = {
+        {"Test.Shelf.boxes[1]", ""},
+        {"Shelf.boxes[2]", "Index [2] is out of range for list of count 2 in path: Shelf.boxes[2]"},
+        {"Shelf.boxes[-1]", "Index [-1] is out of range for list of count 2 in path: Shelf.boxes[-1]"},
+        {"Shelf.boxes[x]", "Invalid indexer 'x' in path: Shelf.boxes[x] - must be an integer or quoted string"},
+        {"Shelf.boxes[0", "Unmatched '[' in indexer expression in path: Shelf.boxes[0"},
+        {"Shelf.prices[\\\"b.c\\\"]", ""},
+        {"Shelf.prices['a']", "Key \"a\" not found in dictionary in path: Shelf.prices['a']"},
+        {"Shelf.top.radius", ""},  // only the class of what lies there has this member
+        {"Shelf.empty.name", "Null reference at 'empty' in path: Shelf.empty.name"},
+        {"Shelf.nothing", "Member 'nothing' not found on type 'Shelf' in path: Shelf.nothing"},
+        {"Twice.a",
+         "Reflect: Could not find type 'Twice' in path: Twice.a. Multiple types found: Test.One.Twice, "
+         "Test.Two.Twice. Use full namespace to disambiguate."},
+    };
+    const Logged expected;
+    for (const auto& [path, failure] : cases) {
+        After("/run-test", std::string("ActionExecutor.GetValue(\"") + path + "\");");
+        EXPECT_EQ(Stuck(), *failure ? std::string("exception: ") + failure : "passed") << path;
+        Ask("POST", "/run-test/cancel");
+    }
+    After("/run-test?language=tour", "expect value Shelf.boxes[2] null");
+    EXPECT_EQ(Stuck(), "passed") << "who follows a value may wait for an item";
 }
 
 TEST_F(TestRunTest, ATestCanHaveClassesAndSteps) {
