@@ -80,7 +80,12 @@ struct Asked {
     double Seconds(double otherwise) const {
         return std::clamp(Number("duration", Number("seconds", otherwise)), 0.0, 600.0);
     }
-    double Patience() const { return std::clamp(Number("searchTime", 10), 0.0, 600.0); }  // seconds, for the target
+    double Patience() const {  // seconds, for the target
+        const double asked = Number("searchTime", -1);
+        return asked < 0 ? 10 : std::min(asked, 600.0);
+    }
+    // The same for a step that looks for the target itself
+    std::string Within() const { return Has("searchTime") ? fmt::format(" within={}", Patience()) : ""; }
     std::string Aim() const { return target.Words(); }
     void Require(const char* key, const char* what) const {
         if (!Has(key)) throw ArgumentError(name + " requires '" + key + "'" + what);
@@ -254,23 +259,26 @@ Lines ScrollTo(const Asked& asked) {
     const std::string words = Quoted(wanted->Words());
     Lines lines{"scroll to " + words + " " + asked.Aim()};
     if (asked.Has("attempts")) lines[0] += fmt::format(" pages={}", asked.request.Int("attempts"));
+    lines[0] += asked.Within();
     if (asked.name == "scrolltoandclick") lines.push_back("tap " + words);
     return lines;
 }
 
 Lines Slide(const Asked& asked) {
     asked.Require("value", " (0-1 normalized)");
-    const std::string line = fmt::format("slide {} {}", asked.Aim(), asked.Share("value"));
-    if (asked.name != "slider" || !asked.Has("from")) return {line};
-    return {line + fmt::format(" from={} for={} hold={}", asked.Share("from"), asked.Number("duration", 0.15),
-                               asked.Number("holdTime", 0.05))};
+    std::string line =
+        fmt::format("{} {} {}", asked.name == "scrollbar" ? "slide scrollbar" : "slide", asked.Aim(), asked.Share("value"));
+    if (asked.name == "slider" && asked.Has("from"))
+        line += fmt::format(" from={} for={} hold={}", asked.Share("from"), asked.Number("duration", 0.15),
+                            asked.Number("holdTime", 0.05));
+    return {line + asked.Within()};
 }
 
 Lines Choose(const Asked& asked) {
     asked.Require("option", " (int index or string label)");
     const Json option = asked.request.Member("option");
     return {"pick " + asked.Aim() + " " +
-            Quoted(option.AsNumber() ? fmt::format("#{:.0f}", *option.AsNumber()) : asked.Text("option"))};
+            Quoted(option.AsNumber() ? fmt::format("#{:.0f}", *option.AsNumber()) : asked.Text("option")) + asked.Within()};
 }
 
 // ---- Waits

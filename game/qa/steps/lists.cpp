@@ -4,11 +4,14 @@
 //     slide music 0.5                  presses a slider where the middle of its range is
 //     scroll to "Big Kicker" levels pages=3      and there no further than that
 //     slide music 0.5 from=0.1         drags it there from another place, perhaps for=0.5 seconds, after a hold=0.1
+//     slide scrollbar levels 1         the same for a scrollbar
 //     pick quality High                opens a dropdown, and takes what is called so
 //     pick quality #2                  or the third
+// A list with a name, a slider and a choice may appear a little later: they are awaited for 10 seconds, or with within=30 for 30.
 #include <fmt/format.h>
 
 #include <climits>
+#include <expected>
 
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
@@ -62,6 +65,16 @@ template <class T> T* PartIn(const std::vector<Sight>& all) {
     return nullptr;
 }
 
+// How long to look for what may still appear; the last word says it, as within=30.
+double TakePatience(Words& words) {
+    constexpr double kUsually = 10;  // seconds
+    constexpr std::string_view kBeginning = "within=";
+    if (words.empty() || !words.back().starts_with(kBeginning)) return kUsually;
+    const double patience = std::stod(words.back().substr(kBeginning.size()));
+    words.pop_back();
+    return patience;
+}
+
 // ---- Lists
 
 // Scrolls to the item, in this list or in any.
@@ -109,11 +122,13 @@ Task<bool> SearchIn(Ref<canvas::ScrollView> view, std::string item, int pages = 
     co_return false;
 }
 
-Task<bool> SearchOnly(std::string list, std::string item, int pages) {
-    const std::vector<Sight> named = FindAll(list);
-    if (const auto view = ElementIn<doc::ScrollView>(named)) co_return co_await SearchIn(view, item, pages);
-    if (auto* const view = PartIn<canvas::ScrollView>(named)) co_return co_await SearchIn(Ref(view), item, pages);
-    throw ArgumentError("There is no list named " + list);
+Task<bool> SearchOnly(std::string list, std::string item, int pages, double patience) {
+    for (const double latest = Time::Real() + patience;; co_await NextFrame()) {
+        const std::vector<Sight> named = FindAll(list);
+        if (const auto view = ElementIn<doc::ScrollView>(named)) co_return co_await SearchIn(view, item, pages);
+        if (auto* const view = PartIn<canvas::ScrollView>(named)) co_return co_await SearchIn(Ref(view), item, pages);
+        if (Time::Real() >= latest) throw Error(fmt::format("ScrollView not found within {}s", patience));
+    }
 }
 
 Task<bool> SearchEverywhere(std::string item) {
@@ -132,11 +147,12 @@ Task<bool> SearchEverywhere(std::string item) {
 }
 
 Task<> ScrollTo(Words words) {
+    const double patience = TakePatience(words);
     int pages = INT_MAX;
     if (words.size() > 2 && words.back().starts_with("pages=")) pages = std::stoi(words.back().substr(6)), words.pop_back();
     if (words.empty() || words.size() > 2) throw ArgumentError("Say what to bring into view, and perhaps in which list");
     if (words.size() == 2) {
-        if (!co_await SearchOnly(words[1], words[0], pages)) throw Error("The list doesn't have it");
+        if (!co_await SearchOnly(words[1], words[0], pages, patience)) throw Error("The list doesn't have it");
     } else if (!co_await SearchEverywhere(words[0])) throw Error("No list has it");
     co_await Frames(2);
     if (const std::vector<Sight> found = FindAll(words[0]); !found.empty()) Outcome() = AsFound(found[0]);
@@ -170,14 +186,14 @@ Vec2 PixelOn(canvas::Selectable& slider, canvas::Along along, float share) {
     return {place.x + place.width * (isAcross ? way : 0.5f), place.y + place.height * (isAcross ? 0.5f : way)};
 }
 
-// Where a player would press to set it to this share of its range.
-Vec2 PixelFor(const std::string& name, float share) {
+// Where a player would press to set it to this share of its range. None: there is no such slider.
+std::optional<Vec2> PixelFor(const std::string& name, float share) {
     const std::vector<Sight> named = FindAll(name);
     if (const auto slider = ElementIn<doc::Slider>(named)) return PixelOn(slider, slider->Vertical(), share);
     if (const auto steps = ElementIn<doc::IntegerSlider>(named)) return PixelOn(steps, steps->Vertical(), share);
     if (auto* const plain = PartIn<canvas::Slider>(named)) return PixelOn(*plain, plain->along, share);
     if (auto* const bar = PartIn<canvas::Scrollbar>(named)) return PixelOn(*bar, bar->along, share);
-    throw Error(named.empty() ? "There is no slider of this name" : "It is no slider");
+    return {};
 }
 
 Task<> PointerAt(const char* step, Vec2 at) {
@@ -185,59 +201,71 @@ Task<> PointerAt(const char* step, Vec2 at) {
 }
 
 // Slides as players do, by a press or a drag; the slider itself turns that into its value.
-Task<> Slide(Words words) {
+Task<> Slide(Words words, const char* control) {
+    const double patience = TakePatience(words);
     const bool isDrag = words.size() > 2 && words[2].starts_with("from=");
     if (words.size() != 2 && !isDrag) throw ArgumentError("Say the slider, and where to: from 0 to 1");
     const float to = ShareOf(words[1]), from = isDrag ? ShareOf(words[2].substr(5)) : to;
+    for (const double latest = Time::Real() + patience; !PixelFor(words[0], to); co_await NextFrame())
+        if (Time::Real() >= latest) throw Error(fmt::format("{} not found within {}s", control, patience));
     Reveal(words[0]);
     co_await Frames(2);
-    if (!isDrag) co_return co_await PointerAt("tap", PixelFor(words[0], to));
-    const Vec2 begin = PixelFor(words[0], from), end = PixelFor(words[0], to);
+    const std::optional<Vec2> begin = PixelFor(words[0], from), end = PixelFor(words[0], to);
+    if (!begin || !end) throw Error(fmt::format("{} is gone", control));
+    if (!isDrag) co_return co_await PointerAt("tap", *end);
     const auto place = [](Vec2 at) {
         return fmt::format("at={},{}", at.x / float(Screen::Width()), at.y / float(Screen::Height()));
     };
-    Words drag{place(begin), place(end)};
+    Words drag{place(*begin), place(*end)};
     drag.insert(drag.end(), words.begin() + 3, words.end());
     co_await TourStep::Find("haul")->run(std::move(drag));
 }
+Task<> SlideSlider(Words words) { return Slide(std::move(words), "Slider"); }
+Task<> SlideScrollbar(Words words) { return Slide(std::move(words), "Scrollbar"); }
 
 // ---- Choices
+
+// The texts to choose from. None: it is no dropdown.
+std::optional<std::vector<std::string>> ChoicesOf(const Sight& one) {
+    if (const auto* const field = dynamic_cast<const doc::Dropdown*>(one.Element())) return field->Choices();
+    const auto* const plain = one.GetObject() ? one.GetObject()->Get<canvas::Dropdown>() : nullptr;
+    if (!plain) return {};
+    std::vector<std::string> all;
+    for (const canvas::Dropdown::Option& each : plain->Options()) all.push_back(each.text);
+    return all;
+}
 
 struct Choice {
     Sight dropdown;
     std::string text;
 };
 
-// The first list that has this option. Options count from 0.
-std::optional<Choice> FindChoice(const std::string& name, const std::string& option) {
+// The first list that has this option. Options count from 0. Else it says what is missing.
+std::expected<Choice, std::string> FindChoice(const std::string& name, const std::string& option) {
     const int index = option.starts_with('#') ? std::stoi(option.substr(1)) : -1;
-    const auto choose = [&](const Sight& one, const auto& options, auto textOf) -> std::optional<Choice> {
-        for (int i = 0; i < int(options.size()); i++)
-            if (i == index || (index < 0 && textOf(options[std::size_t(i)]) == option))
-                return Choice{one, textOf(options[std::size_t(i)])};
-        return {};
-    };
+    std::string missing = index < 0 ? fmt::format("Dropdown or option '{}'", option) : "Dropdown";
     for (const Sight& one : FindAll(name)) {
-        std::optional<Choice> found;
-        if (const auto* const field = dynamic_cast<const doc::Dropdown*>(one.Element()))
-            found = choose(one, field->Choices(), [](const std::string& text) { return text; });
-        else if (const auto* const plain = one.GetObject() ? one.GetObject()->Get<canvas::Dropdown>() : nullptr)
-            found = choose(one, plain->Options(), [](const canvas::Dropdown::Option& each) { return each.text; });
-        if (found) return found;
+        const auto texts = ChoicesOf(one);
+        if (!texts) continue;
+        const auto text =
+            index < 0 ? std::ranges::find(*texts, option) : texts->begin() + std::min(index, int(texts->size()));
+        if (text != texts->end()) return Choice{one, *text};
+        if (index >= 0) missing = fmt::format("Option {} of {}", index, texts->size());
     }
-    return {};
+    return std::unexpected(std::move(missing));
 }
 
 Task<> Tap(const Sight& one) { return PointerAt("tap", one.Middle()); }
 
 // The same text may also stand elsewhere, and on the closed dropdown. So the option is the one that appears when it opens.
 Task<> Pick(Words words) {
+    const double patience = TakePatience(words);
     if (words.size() != 2) throw ArgumentError("Say the dropdown, and what to choose there: a text, or #2 for the third");
-    std::optional<Choice> choice;
-    constexpr double kPatience = 10;
-    for (const double latest = Time::Real() + kPatience; !(choice = FindChoice(words[0], words[1])); co_await NextFrame())
-        if (Time::Real() > latest)
-            throw Error(fmt::format("Dropdown or option '{}' not found within {}s", words[1], kPatience));
+    auto choice = FindChoice(words[0], words[1]);
+    for (const double latest = Time::Real() + patience; !choice; choice = FindChoice(words[0], words[1])) {
+        if (Time::Real() >= latest) throw Error(fmt::format("{} not found within {}s", choice.error(), patience));
+        co_await NextFrame();
+    }
     std::optional<Search> item = Search::Read("text=" + choice->text);
     item->includeOffScreen = true;  // the option may be out of view, since a long list scrolls
     const std::vector<Sight> before = item->FindAll();
@@ -254,7 +282,8 @@ Task<> Pick(Words words) {
     throw Error(fmt::format("'{}' is not in the open list", choice->text));
 }
 
-const TourStep scrollTo{"scroll to", &ScrollTo}, slide{"slide", &Slide}, pick{"pick", &Pick};
+const TourStep scrollTo{"scroll to", &ScrollTo}, slide{"slide", &SlideSlider}, bar{"slide scrollbar", &SlideScrollbar},
+    pick{"pick", &Pick};
 
 }  // namespace
 }  // namespace game
