@@ -7,14 +7,17 @@ look(async game => {
     expect(variables.colour === 'blue' && variables.speed === '2', 'an override wins')
 
     const tools = (await game.ask('/debug-tools')).filter(tool => tool.category === 'From afar').map(tool => tool.name)
-    expect(tools.join() === 'Give 1000,Give 50000,More,Note,Slow', `two buttons, a number, a text and a slider, not ${tools}`)
-    await game.ask('/debug-tools', {name: 'More', value: 2500})
-    expect((await game.ask('/debug-tools')).find(tool => tool.name === 'More').value === '2500', 'a number has no limits')
+    expect(tools.join() === 'Count {laps} laps,Give 1000,Give 50000,Laps,More,Note,Slow', `three buttons, two numbers, a text and a slider, not ${tools}`)
+    const toolNamed = async name => (await game.ask('/debug-tools')).find(tool => tool.name === name)
+    await game.ask('/debug-tools', {name: 'Laps', value: 5})
+    expect((await toolNamed('Laps')).value === 5, 'a number has no limits')
+    await game.ask('/debug-tools', {name: 'Count {laps} laps'})
+    await until('the result of a script', async () => (await toolNamed('Count {laps} laps')).result?.startsWith('2000'))
     const cash = async () => (await game.ask('/databases/parse?type=Profile')).records[0]._cash
     const before = await cash()
     await game.ask('/debug-tools', {name: 'Give 50000'})
     await until('the money', async () => await cash() !== before)
-    await until('what came of it', async () => (await game.ask('/debug-tools')).find(tool => tool.name === 'Give 50000').result?.startsWith('ok'))
+    await until('what came of it', async () => (await toolNamed('Give 50000')).result?.startsWith('ok'))
 
     // Waits for a goal that is defined without code, collects more evidence without a new build, and runs lines of script
     // once.

@@ -27,7 +27,10 @@ DebugTool::DebugTool(std::string category, std::string name, double least, doubl
     : DebugTool(std::move(category), std::move(name)) {
     slider = {least, most, std::move(now), std::move(set)};
 }
-
+DebugTool::DebugTool(std::string category, std::string name, Number number)
+    : DebugTool(std::move(category), std::move(name)) {
+    this->number = std::move(number);
+}
 DebugTool::DebugTool(std::string category, std::string name, std::function<std::string()> now,
                      std::function<void(std::string)> set)
     : DebugTool(std::move(category), std::move(name)) {

@@ -9,6 +9,7 @@
 // Handles for testers, each beside what it moves. They stand on the testers' board, by category:
 //     const DebugTool names{"Sound", "Name each song", &IsOn, &Switch};
 //     const DebugTool speed{"Time", "Speed", 0, 4, &SpeedNow, &SetSpeed};
+//     const DebugTool cash{"Career", "Cash", DebugTool::Number{&CashNow, &SetCash}};
 // What would spoil a career or a contest starts with `kForTeam`: testers from outside don't find it.
 //     const DebugTool rich{kForTeam, "Career", "Give $100,000", [] { Database::profile->AddCash(100'000); }};
 namespace game {
@@ -26,6 +27,11 @@ public:
               std::function<void(double)> set);
     DebugTool(std::string category, std::string name, std::function<std::string()> now,
               std::function<void(std::string)> set);
+    struct Number {  // typed, so it has no limits
+        std::function<double()> now;
+        std::function<void(double)> set;
+    };
+    DebugTool(std::string category, std::string name, Number);
     DebugTool(const DebugTool&) = delete;  // tools stay registered until the program ends
     void Withdraw() const;                 // Find and All leave this tool out from now on
 
@@ -35,7 +41,7 @@ public:
     static const DebugTool* Find(std::string_view name, std::string_view category = {});
 
     const std::string category, name;
-    std::function<void()> press;  // each tool has exactly one of these four
+    std::function<void()> press;  // each tool has exactly one of these five
     struct {
         std::function<bool()> isOn;
         std::function<void(bool)> set;
@@ -45,6 +51,7 @@ public:
         std::function<double()> now;
         std::function<void(double)> set;
     } slider;
+    Number number;
     struct {
         std::function<std::string()> now;
         std::function<void(std::string)> set;

@@ -12,6 +12,7 @@
 #include "engine/core/turns.h"
 #include "engine/input/input.h"
 #include "engine/scene/find.h"
+#include "engine/types/convert.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/text_field.h"
@@ -46,6 +47,13 @@ void AddControl(const doc::Ptr<doc::Element>& row, const DebugTool& tool) {
         const auto toggle = row->AddNew<doc::Toggle>();
         toggle->SetQuietly(tool.toggle.isOn());
         toggle->On<doc::Changed<bool>>([&tool](auto& change) { Try(tool, [&] { tool.toggle.set(change.now); }); });
+    } else if (tool.number.set) {
+        const auto field = row->AddNew<doc::TextField>();
+        field->SetQuietly(Value(std::round(tool.number.now() * 1000) / 1000).Text());
+        field->On<doc::Changed<std::string>>([&tool](auto& change) {
+            double number = 0;
+            if (FromText(change.now, number)) Try(tool, [&] { tool.number.set(number); });
+        });
     } else if (tool.text.set) {
         const auto field = row->AddNew<doc::TextField>();
         field->SetQuietly(tool.text.now());
@@ -69,6 +77,7 @@ Json ListTools(const RemoteRequest&) {
     for (const DebugTool* tool : DebugTool::All()) {
         Json::Map each{{"category", tool->category}, {"name", tool->name}};
         if (tool->toggle.isOn) each.Set("value", tool->toggle.isOn());
+        if (tool->number.now) each.Set("value", tool->number.now());
         if (tool->text.now) each.Set("value", tool->text.now());
         if (!tool->description.empty()) each.Set("description", tool->description);
         if (!tool->result.empty()) each.Set("result", tool->result);
@@ -85,6 +94,11 @@ Json UseTool(const RemoteRequest& request) {
     if (tool->press) tool->press();
     if (tool->toggle.set) tool->toggle.set(request.Flag("value"));
     if (tool->text.set) tool->text.set(request.Text("value"));
+    if (tool->number.set) {
+        const double number = request.Number("value", NAN);
+        if (std::isnan(number)) throw ArgumentError("The value is no number");
+        tool->number.set(number);
+    }
     if (tool->slider.set) {
         const double value = request.Number("value", NAN);
         if (!(value >= tool->slider.least && value <= tool->slider.most)) throw ArgumentError("The value is out of range");

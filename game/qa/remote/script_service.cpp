@@ -7,6 +7,7 @@
 #include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/script_problems.h"
+#include "game/qa/runs/script_text.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/mod_system.h"
@@ -21,30 +22,14 @@ namespace {
 
 RemoteReply Refused(Json::List errors) { return Json(Json::Map{{"ok", false}, {"errors", std::move(errors)}}); }
 
-// On a worker: it may take longer than a frame. A single expression needs no semicolon.
+// On a worker: it may take longer than a frame.
 Task<CompiledScript> Compiled(std::string text) {
-    if (const std::size_t last = text.find_last_not_of(" \t\r\n");
-        last != text.npos && text[last] != ';' && text[last] != '}')
-        text.insert(last + 1, ";");
-    co_return co_await Workers::Run(
-        [text = std::move(text)] { return ScriptCompiler::TryCompile(text, ScriptEnvironment::Loader().compileOptions); });
+    co_return co_await Workers::Run([text = WithItsEnd(std::move(text))] {
+        return ScriptCompiler::TryCompile(text, ScriptEnvironment::Loader().compileOptions);
+    });
 }
 
-// Scripts act through the host of their level's mode. Where the player's race has none, the lines count as a mod of it:
-// what they did lasts until it ends, or the player gets another truck.
 const std::string kMod = "tester";
-
-Task<> JoinTheRace() {
-    static const auto* const mod = [] {
-        auto* const entry = new ScriptEntry;
-        entry->id = kMod, entry->name = "Tester", entry->path = "tester.script";
-        return entry;
-    }();
-    const Ref<TruckRoot> truck = Generator::Trucks::playerTruck;
-    if (Match::host || !truck) co_return;
-    ModSystem::StartBuiltInMods(*truck, {mod});
-    co_await Frames(2);  // time for the mod to find the trucks
-}
 
 const SnagwireTestResetAttribute reset{"Lines of script", [] {
                                            const auto session = ModSession::Active();
@@ -88,6 +73,18 @@ Task<RemoteReply> Diagnose(RemoteRequest request) {
 const RemoteRoute run{"POST /run", &Execute}, diagnose{"POST /diagnose", &Diagnose};
 
 }  // namespace
+
+Task<> JoinTheRace() {
+    static const auto* const mod = [] {
+        auto* const entry = new ScriptEntry;
+        entry->id = kMod, entry->name = "Tester", entry->path = "tester.script";
+        return entry;
+    }();
+    const Ref<TruckRoot> truck = Generator::Trucks::playerTruck;
+    if (Match::host || !truck) co_return;
+    ModSystem::StartBuiltInMods(*truck, {mod});
+    co_await Frames(2);  // time for the mod to find the trucks
+}
 
 Json::Map ProblemAt(const SourceLocation& at, std::string_view message) {
     Json::Map problem;

@@ -41,4 +41,8 @@ using ReadSource = std::expected<std::shared_ptr<RunSource>, Json::List>;
 engine::Task<ReadSource> ReadScript(std::string text, int fromLine = 0);
 ReadSource ReadTour(const std::string& text, int fromLine = 0);
 
+// Plays lines of script that are no test: {"ok":true,"output":"3"}, or {"ok":false,"errors":[{"line":3,"message":"..."}]}. Where
+// something fails, they end.
+engine::Task<Json> TryScript(std::string lines);
+
 }  // namespace game

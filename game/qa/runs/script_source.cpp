@@ -80,13 +80,13 @@ struct Compiled {
     Json::List errors;
 };
 
-Task<Compiled> Compile(std::string text, bool debugHooks) {
+Task<Compiled> Compile(std::string text, bool debugHooks, bool mayAwait = true) {
     std::vector<std::string> lines{""};
     for (const char c : text)
         if (c == '\n') lines.emplace_back();
         else lines.back() += c;
     Wrapping wrapping{std::move(text)};
-    const bool isWrapped = !DeclaresClass(lines);
+    const bool isWrapped = mayAwait && !DeclaresClass(lines);
     if (isWrapped) wrapping = Wrap(lines);
     CompiledScript script = co_await Workers::Run(
         [text = wrapping.text, options = OptionsOfTests(debugHooks)] { return ScriptCompiler::TryCompile(text, options); });
@@ -150,12 +150,15 @@ std::string TextWithItems(const Value& value) {
     return "[" + all + "]";
 }
 
-// Gives what a script returns, even if it takes a while. `helped`: the run that waits meanwhile, or null.
-Task<std::string> ResultOf(CompiledScript script, const TestRun* helped = nullptr) {
+// Gives what a script returns, even if it takes a while.
+Task<std::string> ResultOf(CompiledScript script, bool isTest) {
+    const std::shared_ptr<TestRun> run = TestRun::Active();
+    // The end of a run also ends what other lines wait for.
+    const auto mayWait = [&] { return isTest || (run ? run->IsParked() : !TestRun::Active()); };
     Value result = script.Evaluate();
     if (const std::optional<ScriptTask> task = ScriptTask::From(result)) {
         for (; !task->IsCompleted(); co_await NextFrame())
-            if (helped && !helped->IsParked()) throw Error("The run doesn't wait any more");
+            if (!mayWait()) throw Error("A test goes on, so these lines can't take any longer");
         result = task->Result();
     }
     co_return result.IsNone() ? "" : TextWithItems(result);
@@ -188,22 +191,10 @@ public:
             ~AllEnds() { Works().clear(); }
         } const end;
         const DebugAttachment attachment(*this);  // levels' scripts have no hooks, so it sees only the test
-        co_return co_await ResultOf(compiled_.script);
+        co_return co_await ResultOf(compiled_.script, true);
     }
 
-    Task<Json> Help(std::string lines) override {
-        if (!lines.contains(';')) lines = "return " + lines + ";";  // a single expression: its value is wanted
-        const Compiled help = co_await Compile(std::move(lines), false);
-        if (!help.script.IsValid()) co_return Json::Map{{"ok", false}, {"errors", help.errors}};
-        Json::Map problem;
-        try {
-            const std::string output = co_await ResultOf(help.script, run_);
-            co_return Json::Map{{"ok", true}, {"output", output}};
-        } catch (...) {
-            problem = ProblemOf(std::current_exception());
-        }
-        co_return Json::Map{{"ok", false}, {"errors", Json::List{problem}}};
-    }
+    Task<Json> Help(std::string lines) override { return TryScript(std::move(lines)); }
 
     std::optional<Json::Map> Variables() const override {
         Json::Map all;
@@ -289,6 +280,22 @@ ScriptTask Awaited(Task<Value> work) {
     std::erase_if(Works(), std::mem_fn(&Task<>::Done));
     Works().push_back(Carry(std::move(work), awaited));
     return awaited;
+}
+
+Task<Json> TryScript(std::string lines) {
+    // Without a method around them, the last expression is their result.
+    const bool mayAwait = lines.contains("await ");
+    if (mayAwait && !lines.contains(';')) lines = "return " + lines + ";";
+    const Compiled compiled = co_await Compile(WithItsEnd(std::move(lines)), false, mayAwait);
+    if (!compiled.script.IsValid()) co_return Json::Map{{"ok", false}, {"errors", compiled.errors}};
+    Json::Map problem;
+    try {
+        const std::string output = co_await ResultOf(compiled.script, false);
+        co_return Json::Map{{"ok", true}, {"output", output}};
+    } catch (...) {
+        problem = ProblemOf(std::current_exception());
+    }
+    co_return Json::Map{{"ok", false}, {"errors", Json::List{problem}}};
 }
 
 Task<ReadSource> ReadScript(std::string text, int fromLine) {

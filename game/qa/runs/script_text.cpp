@@ -96,4 +96,10 @@ std::vector<int> LinesWithoutAwait(std::string_view script) {
     return found;
 }
 
+std::string WithItsEnd(std::string script) {
+    const std::size_t last = script.find_last_not_of(" \t\r\n");
+    if (last != script.npos && script[last] != ';' && script[last] != '}') script.insert(last + 1, ";");
+    return script;
+}
+
 }  // namespace game

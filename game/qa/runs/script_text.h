@@ -13,4 +13,7 @@ std::string ScriptFromLine(std::string_view script, int line);
 // Lines that begin something and don't wait for it. The test would go on, and might pass before anything was pressed.
 std::vector<int> LinesWithoutAwait(std::string_view script);
 
+// With the semicolon that people leave out behind a single expression.
+std::string WithItsEnd(std::string script);
+
 }  // namespace game
