@@ -88,6 +88,7 @@ Json ListDirectory(const RemoteRequest& request) {
     const Path folder = Allowed(request, To::Read);
     if (!fs::is_directory(folder)) throw ArgumentError("Directory not found: " + folder.string());
     for (const auto& entry : fs::directory_iterator(folder)) all.push_back(InfoOf(entry));
+    std::ranges::partition(all, [](const Json& entry) { return entry.AsMap()->GetBool("isDirectory"); });
     return all;
 }
 

@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "engine/assets/preferences.h"
+#include "engine/types/convert.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/screens/settings/parental_lock.h"
 
@@ -66,29 +67,31 @@ Json DeleteAll(const RemoteRequest&) {
 }
 
 Json Export(const RemoteRequest& request) {
-    const Json keys = Json::Parse(request.body);
-    if (!keys.AsList()) throw ArgumentError("The body is a list of keys");
+    const Json keys = request.body.empty() ? Json() : Json::Parse(request.body);
     Json::Map found;
-    for (const Json& key : *keys.AsList())
+    for (const Json& key : keys.AsList() ? *keys.AsList() : Json::List())
         if (const std::string* const name = key.AsText(); name && IsShown(*name)) found.Set(*name, Describe(*name));
     return Json::Map{{"ok", true}, {"prefs", std::move(found)}};
+}
+
+// False: the value is none of this type. A text may hold a number, since people who write such a file put quotes around all.
+bool Take(const std::string& key, const std::string& type, const Json& value) {
+    const std::string text = value.AsText() ? *value.AsText() : value.Serialize();
+    int whole = 0;
+    float real = 0;
+    if (type == "string" && value.AsText()) Preferences::Set(key, std::string_view(text));
+    else if (type == "int" && FromText(text, whole)) Preferences::Set(key, whole);
+    else if (type == "float" && FromText(text, real) && std::isfinite(real)) Preferences::Set(key, real);
+    else return false;
+    return true;
 }
 
 Json Import(const RemoteRequest& request) {
     const Json::Map all = Json::ParseObject(request.body);  // parsed first, so that a bad request deletes nothing
     if (request.Flag("clear")) Preferences::DeleteAll();
     int imported = 0;
-    for (const auto& [key, entry] : all) {
-        if (!entry.AsMap()) continue;
-        const std::string type = entry.AsMap()->GetString("type");
-        const Json& value = (*entry.AsMap())["value"];
-        const std::optional<double> number = value.AsNumber();
-        if (type == "string" && value.AsText()) Preferences::Set(key, std::string_view(*value.AsText()));
-        else if (type == "int" && number && std::abs(*number) <= INT_MAX) Preferences::Set(key, int(*number));
-        else if (type == "float" && number) Preferences::Set(key, float(*number));
-        else continue;
-        imported++;
-    }
+    for (const auto& [key, entry] : all)
+        if (const Json::Map* const one = entry.AsMap()) imported += Take(key, one->GetString("type"), (*one)["value"]);
     Preferences::Save();
     return Json::Map{{"ok", true}, {"imported", imported}};
 }

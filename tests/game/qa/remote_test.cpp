@@ -515,6 +515,10 @@ TEST_F(RemoteTest, PreferencesComeBackAsTheyWere) {
     EXPECT_EQ(Ask("POST", "/files/prefs/import", prefs).AsMap()->GetInt("imported"), 2);
     EXPECT_EQ(Preferences::Text("a, \"b\""), "12");
     EXPECT_EQ(Preferences::Float("volume"), 0.5f);
+    const char* const byHand =
+        R"({"a":{"type":"int","value":"7"},"b":{"type":"float","value":"2.5"},"c":{"type":"int","value":"7.5"}})";
+    EXPECT_EQ(Ask("POST", "/files/prefs/import", byHand).AsMap()->GetInt("imported"), 2);
+    EXPECT_EQ(Preferences::Int("a") + Preferences::Float("b"), 9.5f);
 }
 
 TEST_F(RemoteTest, ATesterBringsHisOwnSounds) {
