@@ -1,6 +1,6 @@
 // Who holds a texture, when it is unclear why it is in memory:
 //     GET  /textures/references?id=12      renderers and pictures of the interface that show it, members of components that
-//                                          hold it, also in materials, sprites and lists. Stops a frame
+//                                          hold it, also in materials, sprites, lists and maps. Stops a frame
 //     GET  /memory/references?id=12        the same for any other object: who points to it, not who keeps it alive
 #include <algorithm>
 
@@ -24,7 +24,7 @@ namespace game {
 namespace {
 
 constexpr std::size_t kMostInList = 250;
-constexpr int kMostItems = 512;  // members of one list that are searched
+constexpr int kMostItems = 512;  // of one list or map that are searched
 
 // Searches for an object's users, and keeps them in three lists of limited length.
 class References {
@@ -52,7 +52,8 @@ public:
             {"scene", std::move(scene_)},
             {"components", std::move(components_)},
             {"statics", std::move(statics_)},
-            {"scanned", Json::Map{{"renderers", renderers_}, {"graphics", graphics_}, {"behaviours", behaviours_}}},
+            {"scanned",
+             Json::Map{{"renderers", renderers_}, {"graphics", graphics_}, {"behaviours", behaviours_}, {"types", types_}}},
             {"truncated", truncated_}};
     }
 
@@ -80,17 +81,25 @@ private:
         if (const Sprite* const sprite = value.To<Sprite>())
             return texture_ && sprite->GetTexture() == texture_ ? "in Sprite" : "";
         if (const Material* const material = value.To<Material>()) return WayThrough(material);
-        const ListAccess* const list = alsoItems && value.Type() ? value.Type()->AsList() : nullptr;
-        if (!list || !value.Type()->Element()->Is(RecordOf<Object>())) return {};
-        for (int i = 0; i < std::min(list->Count(value.Data()), kMostItems); i++)
-            if (const std::string way = WayThrough(list->At(value.Data(), i), false); !way.empty())
-                return "in Collection " + way;
-        return {};
+        const TypeRecord* const type = alsoItems ? value.Type() : nullptr;
+        if (!type || !(type->AsList() || type->AsMap()) || !type->Element()->Is(RecordOf<Object>())) return {};
+        std::string way;
+        int left = kMostItems;
+        const auto look = [&](const Value& item) {
+            if (way.empty() && left-- > 0) way = WayThrough(item, false);
+        };
+        if (const MapAccess* const map = type->AsMap())
+            map->Each(value.Data(), [&](auto&, const Value& item) { look(item); });
+        else
+            for (int i = 0; i < std::min(type->AsList()->Count(value.Data()), kMostItems); i++)
+                look(type->AsList()->At(value.Data(), i));
+        return way.empty() ? "" : (type->AsMap() ? "in Dictionary " : "in Collection ") + way;
     }
     // Reads only fields that can hold the texture, since getters may do work.
     std::string WayOf(const Member& member, const Target& of) const {
         if (member.Kind() != MemberKind::Field || !member.Parameters().empty()) return {};
-        const TypeRecord& type = member.Type().AsList() ? *member.Type().Element() : member.Type();
+        const bool hasItems = member.Type().AsList() || member.Type().AsMap();
+        const TypeRecord& type = hasItems ? *member.Type().Element() : member.Type();
         return type.Is(RecordOf<Object>()) ? WayThrough(member.Get(of)) : "";
     }
     std::string WayIn(const Object& object) const {
@@ -110,6 +119,8 @@ private:
                 {{"path", PathOf(component.GetTransform())}, {"type", RecordOf(component).ShortName()}, {"via", way}});
     }
     void AddStatics(const TypeRecord& type) {
+        if (type.GetKind() != Kind::Class && type.GetKind() != Kind::Struct) return;
+        types_++;
         for (const Member& member : type.Members())
             if (member.IsStatic())
                 if (const std::string way = WayOf(member, Target()); !way.empty())
@@ -119,7 +130,7 @@ private:
     const Object& wanted_;
     const Texture* texture_;  // nullptr if the wanted object is no texture
     Json::List scene_, components_, statics_;
-    int renderers_ = 0, graphics_ = 0, behaviours_ = 0;
+    int renderers_ = 0, graphics_ = 0, behaviours_ = 0, types_ = 0;
     bool truncated_ = false;
 };
 

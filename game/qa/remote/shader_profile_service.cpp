@@ -1,7 +1,8 @@
 // Which shader or material a frame spends its time on: shows only what uses one, group after group, and takes the time.
 //     GET  /shader-profile/groups?by=material                    POST /shader-profile/spotlight {"by":"shader","key":"s:Dirt"}
 //     POST /shader-profile/start {"by":"shader","secondsPerGroup":3}       those in "keysCsv":"s:Dirt,s:Paint", or else all
-//     GET  /shader-profile/result                                POST /shader-profile/cancel
+//     GET  /shader-profile/result                                POST /shader-profile/cancel        With the "jobId" that start
+//                                                                has given, they refuse if another sweep has begun since
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -17,6 +18,7 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/core/time_scale.h"
+#include "game/framework/util/random_id.h"
 #include "game/qa/remote/game_folders.h"
 #include "game/qa/remote/remote_route.h"
 
@@ -68,7 +70,8 @@ private:
 };
 
 struct Sweep {
-    std::string state = "none", by;  // also: profiling, done, cancelled
+    std::string id, by;
+    std::string state = "none", failure;  // also: profiling, done, cancelled, error
     std::vector<Group> groups;
     Group baseline{"__baseline__", "Baseline (everything visible)"};
     std::size_t current = 0;
@@ -120,7 +123,7 @@ Task<> Measure(std::shared_ptr<std::pair<double, double>> result, int warmUp, do
     *result = {sum / double(frames.size()) * 1000, frames[std::size_t(std::ceil(double(frames.size()) * 0.99)) - 1] * 1000};
 }
 
-Task<> Run(int warmUp, double seconds, bool pause) {
+Task<> MeasureAll(int warmUp, double seconds, bool pause) {
     const Shown shown;
     std::optional<Halt> halt;
     if (pause) halt.emplace();
@@ -136,6 +139,14 @@ Task<> Run(int warmUp, double seconds, bool pause) {
         std::tie(group.averageMs, group.slowestMs) = *result;
     }
     sweep.state = "done", sweep.seconds = Time::Real() - sweep.begun;
+}
+
+Task<> Run(int warmUp, double seconds, bool pause) {
+    try {
+        co_await MeasureAll(warmUp, seconds, pause);
+    } catch (const std::exception& failure) {
+        Current().state = "error", Current().failure = failure.what();
+    }
 }
 
 Json::Map Describe(const Group& group) {
@@ -163,24 +174,38 @@ Json ListGroups(const RemoteRequest& request) {
     return all;
 }
 
+// The number if it is above 0, or else what is usual, within these limits.
+double Within(double asked, double usual, double least, double most) {
+    return std::clamp(asked > 0 ? asked : usual, least, most);
+}
+
 Json BeginProfile(const RemoteRequest& request) {
     Sweep& sweep = Current();
-    if (sweep.state == "profiling") throw InvalidOperation("A sweep is already running");
+    if (sweep.state == "profiling")
+        return Json::Map{{"ok", false}, {"error", "A sweep is already running"}, {"jobId", sweep.id}};
     spotlight.reset();
     sweep = Sweep();
+    sweep.id = RandomId();
     sweep.state = "profiling";
     sweep.by = request.Text("by", "shader");
     sweep.groups = GroupsBy(sweep.by);
     if (const std::vector<std::string> keys = PrefixesIn(request.Text("keysCsv")); !keys.empty())
         std::erase_if(sweep.groups, [&](const Group& group) { return std::ranges::count(keys, group.key) == 0; });
-    sweep.work = Run(std::clamp(request.Int("warmupFrames", 30), 1, 240),
-                     std::clamp(request.Number("secondsPerGroup", 3), 0.5, 30.0), request.Flag("pauseGame", true));
-    return Json::Map{{"ok", true}, {"totalGroups", int(sweep.groups.size())}};
+    sweep.work = Run(int(Within(request.Int("warmupFrames"), 30, 1, 240)),
+                     Within(request.Number("secondsPerGroup"), 3, 0.5, 30), request.Flag("pauseGame", true));
+    return Json::Map{{"ok", true}, {"jobId", sweep.id}, {"totalGroups", int(sweep.groups.size())}};
 }
 
-Json GetResult(const RemoteRequest&) {
-    const Sweep& sweep = Current();
-    Json::Map result{{"ok", sweep.state == "done"}, {"stage", sweep.state}, {"groupBy", sweep.by}};
+// Whoever names no sweep means the latest, which is the only one that is kept.
+Sweep& Asked(const RemoteRequest& request) {
+    if (request.Text("jobId", Current().id) != Current().id) throw ArgumentError("Unknown jobId");
+    return Current();
+}
+
+Json GetResult(const RemoteRequest& request) {
+    const Sweep& sweep = Asked(request);
+    Json::Map result{{"ok", sweep.state == "done"}, {"jobId", sweep.id}, {"stage", sweep.state}, {"groupBy", sweep.by}};
+    if (sweep.state == "error") result.Set("error", sweep.failure);
     if (sweep.state != "done")
         return result.Set("currentIndex", int(sweep.current))
             .Set("totalGroups", int(sweep.groups.size()))
@@ -195,10 +220,11 @@ Json GetResult(const RemoteRequest&) {
         .Set("groups", std::move(groups));
 }
 
-Json Cancel(const RemoteRequest&) {
-    if (Current().state != "profiling") return Json::Map{{"ok", true}, {"alreadyStopped", true}};
-    Current().work.Stop();  // stopping it also restores what it had hidden
-    Current().state = "cancelled";
+Json Cancel(const RemoteRequest& request) {
+    Sweep& sweep = Asked(request);
+    if (sweep.state != "profiling") return Json::Map{{"ok", true}, {"alreadyStopped", true}};
+    sweep.work.Stop();  // stopping it also restores what it had hidden
+    sweep.state = "cancelled";
     return Json::Map{{"ok", true}};
 }
 
