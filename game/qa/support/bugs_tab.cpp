@@ -5,6 +5,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/said.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/small_letters.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/support/pictures.h"
 #include "game/qa/support/pressable.h"
@@ -23,6 +24,9 @@ static void ShowStatus(doc::Label& label, const std::string& status, const std::
                    : category == "canceled" || category == "cancelled" ? "Closed"
                                                                        : "Reported"));
 }
+
+// Others are reports by somebody else, which the team has linked to this player. What was said about them is private.
+static bool IsOwn(const Json::Map& bug) { return InSmallLetters(bug.GetString("issueType")) == "bug_report"; }
 
 SupportBugsTab::SupportBugsTab(doc::Element& body, std::function<void(std::string)> report)
     : body_(body.shared_from_this()), view_(*body.Find("bug-talk")) {
@@ -67,7 +71,7 @@ Task<> SupportBugsTab::Load() {
     if (changed) changed();
 }
 
-bool SupportBugsTab::HasNews() const { return !News().empty(); }
+bool SupportBugsTab::HasNews() const { return std::ranges::any_of(News(), &IsOwn); }
 
 std::vector<Json::Map> SupportBugsTab::News() const {
     std::vector<Json::Map> news;
@@ -76,10 +80,11 @@ std::vector<Json::Map> SupportBugsTab::News() const {
 }
 
 void SupportBugsTab::ShowList() {
-    ShowElement(*body_, "no-bugs", bugs_.empty());
+    ShowElement(*body_, "no-bugs", std::ranges::none_of(bugs_, &IsOwn));
     const auto list = body_->Find<doc::ScrollView>("bugs");
     list->Clear();
     for (const Json::Map& bug : bugs_) {
+        if (!IsOwn(bug)) continue;
         const auto row = list->AddNew();
         row->Class("support-row"), row->Class("row");
         row->Class("news", bug.GetBool("unread"));
@@ -102,24 +107,22 @@ void SupportBugsTab::ShowList() {
 
 // ---- Its pages
 
-std::shared_ptr<SupportTalk> SupportBugsTab::TalkAbout(const std::string& id) {
-    const std::string path = "/api/v1/issues/bug_report/" + Web::Escape(id);
+static std::shared_ptr<SupportTalk> TalkAt(const std::string& path) {
     return SupportTalk::At({SupportTalk::About::Bug, path, "comments", path + "/comment"});
+}
+std::shared_ptr<SupportTalk> SupportBugsTab::TalkAbout(const std::string& id) {
+    return TalkAt("/api/v1/issues/bug_report/" + Web::Escape(id));
 }
 
 void SupportBugsTab::ShowBug(const std::string& id, const std::string& title) {
     const auto bug = std::ranges::find(bugs_, id, [](const Json::Map& each) { return each.GetString("issueId"); });
     if (bug != bugs_.end()) bug->Set("unread", false);
-    if (bug != bugs_.end() && bug->GetString("issueType") != "bug_report") {
-        // A report by somebody else, which the team has linked to this player. The talk about it is private.
-        SnagwireHttp::Get("/api/v1/issues/issue/" + Web::Escape(id)).Forget();
-        ShowList();
-        return ShowPage("bug-list");
-    }
+    const bool isOwn = bug == bugs_.end() || IsOwn(*bug);
+    ShowElement(*body_, "bug-sides", isOwn);  // of others' bugs, players read only what becomes of them
     const auto heading = body_->Find<doc::Label>("bug-title");
     heading->SetMarkup(false);
     heading->Set(title);
-    talk_ = TalkAbout(id);
+    talk_ = isOwn ? TalkAbout(id) : TalkAt("/api/v1/issues/issue/" + Web::Escape(id));
     view_.Show(talk_);
     ShowPage("bug-page");
     ShowReport();

@@ -136,7 +136,7 @@ Task<> SupportDraft::Add() {
         co_return;
     }
     const auto kept = picture ? KeepSupportPicture(url, *picture) : nullptr;
-    now_.pictures.push_back({url, isFilm});
+    now_.pictures.push_back({url, isFilm, picture ? picture->width : 0, picture ? picture->height : 0});
     stale_ = true;
     Keep();
     Update();

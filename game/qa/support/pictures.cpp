@@ -120,22 +120,31 @@ std::vector<SupportMedia> SupportMedia::ReadAll(const Json& list) {
     if (const Json::List* const items = list.AsList())
         for (const Json& each : *items)
             if (const Json::Map* const item = each.AsMap(); item && !item->GetString("url").empty())
-                all.push_back({item->GetString("url"), item->GetString("type") == "video" ||
-                                                           InSmallLetters(item->GetString("mime")).starts_with("video/")});
+                all.push_back({.url = item->GetString("url"),
+                               .isFilm = item->GetString("type") == "video" ||
+                                         InSmallLetters(item->GetString("mime")).starts_with("video/"),
+                               .width = item->GetInt("width"),
+                               .height = item->GetInt("height")});
     return all;
 }
 
 Json::List SupportMedia::Write(const std::vector<SupportMedia>& all) {
     Json::List list;
-    for (const auto& [url, isFilm] : all)
-        list.push_back(
-            Json::Map{{"type", isFilm ? "video" : "image"}, {"url", url}, {"mime", isFilm ? "video/mp4" : "image/jpeg"}});
+    for (const SupportMedia& each : all) {
+        Json::Map item{{"type", each.isFilm ? "video" : "image"},
+                       {"url", each.url},
+                       {"mime", each.isFilm ? "video/mp4" : "image/jpeg"}};
+        if (each.width > 0) item.Set("width", each.width);
+        if (each.height > 0) item.Set("height", each.height);
+        list.push_back(std::move(item));
+    }
     return list;
 }
 
 void AddSupportPictures(doc::Element& parent, const std::vector<SupportMedia>& media) {
-    for (const auto& [url, isFilm] : media) {
-        if (isFilm) {
+    for (const SupportMedia& each : media) {
+        const std::string& url = each.url;
+        if (each.isFilm) {
             const auto film = parent.AddNew<doc::Button>("▶");
             film->Class("sent-film");
             film->clicked.Add([url] { SnagwireHttp::OpenServerFile(url); }).Forget();

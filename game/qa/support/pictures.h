@@ -17,6 +17,7 @@ namespace doc = engine::ui::doc;
 struct SupportMedia {
     std::string url;
     bool isFilm = false;
+    int width = 0, height = 0;  // pixels; 0: unknown
 
     static std::vector<SupportMedia> ReadAll(const Json& list);
     static Json::List Write(const std::vector<SupportMedia>&);
