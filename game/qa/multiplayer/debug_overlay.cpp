@@ -17,7 +17,17 @@ class MultiplayerDebugOverlay final : public Behaviour {
 public:
     void OnUpdate() override { visible_ ^= Input::Pressed(Key::Backquote); }
     void OnGui() override {
-        if (visible_) ui::gui::Label(Rect{10, 10, 380, 220}, Text());
+        if (!visible_) return;
+        // The title stands between two strokes. They are drawn, since no font of the game has a sign for them.
+        static const ui::gui::Look stroke = [] {
+            ui::gui::Look look = ui::gui::Skin(ui::gui::Part::Label);
+            look.normal.fill = look.normal.text;
+            return look;
+        }();
+        ui::gui::Label(Rect{10, 20, 30, 1}, "", &stroke);
+        ui::gui::Label(Rect{46, 10, 344, 20}, "MP DEBUG");
+        ui::gui::Label(Rect{124, 20, 176, 1}, "", &stroke);
+        ui::gui::Label(Rect{10, 10, 380, 220}, Text());
     }
 
     static void Describe(Type<MultiplayerDebugOverlay>&);
@@ -27,7 +37,7 @@ private:
         const NetworkSession* const runner = FusionUtility::Runner();
         const SessionInfo* const info = runner ? runner->Info() : nullptr;
         return fmt::format(
-            "─── MP DEBUG ──────────────────\nState:       {}\nSession:     {}\nRTT:         {}\nReassemblyEvictions: {}\n"
+            "\nState:       {}\nSession:     {}\nRTT:         {}\nReassemblyEvictions: {}\n"
             "Gamemodes:   {}\nRegions:     {}",
             NameOf(FusionLauncher::connectionStatus),
             info ? fmt::format("{0} ({1}/{2})", info->name, info->players, info->mostPlayers) : "—",
