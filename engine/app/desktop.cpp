@@ -72,12 +72,17 @@ std::expected<Path, std::string> CopyInto(const Path& folder, const Path& file, 
     }
 }
 
+// On some desktops, xdg-open becomes the browser itself, and ends when the player closes it.
+Task<> TellDesktop(std::string what) {
+    const std::optional<int> exitCode = co_await StartProgram({"xdg-open", what});
+    if (exitCode != 0)
+        Log::Warning((exitCode ? "xdg-open failed" : "xdg-open is missing") + (", so this was not opened: " + what));
+}
+
 // Opens a file or an address with the program that the player uses for it.
 void Open(std::string what) {
-    if (Application::Info().headless) return Log::Info("Without a desktop this is not opened: " + what);
-    Workers::Run([what = std::move(what)] {
-        if (!RunProgram({"xdg-open", what})) Log::Warning("xdg-open is missing, so this was not opened: " + what);
-    }).Forget();
+    if (Application::Info().headless) Log::Info("Without a desktop this is not opened: " + what);
+    else TellDesktop(std::move(what)).Forget();
 }
 
 }  // namespace
