@@ -64,9 +64,10 @@ void LastMatch::TellOwnPlace() const {
     MultiplayerCashPrizes::Award(Network()->Session(), netMatch_, prize);
     const std::string ordinal = ToLocalizedOrdinal(place + 1);
     DialogUtil::ShowInfoDialog(
-        prize ? LanguageKey("mp_place_while_away", "The match ended while you were away. You came {0} and won {1}.")
+        prize ? LanguageKey("mp_place_while_away", "Your last match ended while you were away. You came {0} and won {1}.")
                     .With(ordinal, CashText(prize))
-              : LanguageKey("mp_place_without_prize", "The match ended while you were away. You came {0}.").With(ordinal));
+              : LanguageKey("mp_place_without_prize", "Your last match ended while you were away. You came {0}.")
+                    .With(ordinal));
 }
 
 void LastMatch::Describe(Type<LastMatch>& t) { t.Name("MultiplayerFusion.LastMatch").Base<NetworkBehaviour>(); }
