@@ -186,7 +186,7 @@ static void Update(KeptLivery& copy, KeptLivery& original) {
     if (copy.state != before) copy.record.stateChanges++, copy.record.stateUnsent = kWholeTruckState;
 }
 
-void CopyLiveries(const std::string& from, const std::string& to, bool onlyLooks) {
+void CopyLiveries(const std::string& from, const std::string& to, Along with) {
     const auto stored = [](const std::string& owner) { return owner == Ownership::kMachine ? "" : owner; };
     const std::string giver = stored(from), taker = stored(to);
     if (!ObjectDb() || giver == taker) return;
@@ -198,21 +198,25 @@ void CopyLiveries(const std::string& from, const std::string& to, bool onlyLooks
     for (KeptLivery& original : originals) {
         const int number = original.record.truck;  // the career's results and favourites name the truck by it
         KeptLivery* copy = CopyOf(original, own);
-        if (onlyLooks) {
-            if (!copy) continue;
-            FollowLook(*copy, original);
+        const bool isNew = !copy;
+        if (isNew) {
+            if (with == Along::PaintOfOwn) continue;
+            const bool isTaken = std::ranges::any_of(own, [&](const KeptLivery& one) { return IsSameTruck(one, original); });
+            copy = &own.emplace_back(NewCopy(original, taker));
+            if (isTaken) copy->record.ownId = RandomId();
+        }
+        if (with != Along::Career) {
+            if (isNew) AddLiveryTruck(copy->record);
+            else FollowLook(*copy, original);
             StoreObjects(original.record, copy->record);
             Put(*copy);
             continue;
         }
-        if (copy) {
+        if (isNew) {
+            AddLiveryTruck(original.record);  // the painted truck there needs a new number here
+        } else {
             Update(*copy, original);
             original.record.truck = copy->record.truck;
-        } else {
-            const bool isTaken = std::ranges::any_of(own, [&](const KeptLivery& one) { return IsSameTruck(one, original); });
-            copy = &own.emplace_back(NewCopy(original, taker));
-            if (isTaken) copy->record.ownId = RandomId();
-            AddLiveryTruck(original.record);  // the painted truck there needs a new number here
         }
         copy->record.truck = number;
         StoreObjects(original.record, copy->record);  // first, so that Put finds each record by its number

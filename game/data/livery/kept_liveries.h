@@ -25,7 +25,11 @@ void BringLiveriesBack(const std::vector<KeptLivery>&, bool areAll);
 
 // When a player copies somebody's career, this copies the painted trucks that belong to it. A truck of which they already
 // have a copy is updated; if both players have painted it since, they get another one. Owners are given as in Ownership.
-// `onlyLooks`: without the career, they just get the names and the paint that their own trucks have got meanwhile.
-void CopyLiveries(const std::string& from, const std::string& to, bool onlyLooks = false);
+enum class Along {
+    Career,     // as above
+    Paint,      // the player keeps their own career: their trucks get the new names and the paint, and new trucks come, too
+    PaintOfOwn  // no new trucks come
+};
+void CopyLiveries(const std::string& from, const std::string& to, Along = Along::Career);
 
 }  // namespace game::Database

@@ -18,6 +18,7 @@
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/generation/downloads.h"
 
 using namespace engine;
 
@@ -105,6 +106,7 @@ Task<std::optional<std::string>> Send(LiveryUnlocked livery, const Kind* kind, s
 // false: the disk has no room for them. Then the truck must keep the old id, by which its picture is found.
 Task<bool> CopyFiles(const Kind* kind, std::string from, std::string to) {
     for (const auto key : kind->files) {
+        if (FileCache::Get(kind->tier, key(to)).Exists()) continue;
         auto file = co_await FileCache::Get(kind->tier, key(from)).ReadBytesAsync();
         if (!file) continue;
         try {
@@ -165,6 +167,10 @@ Task<bool> BringPictures(LiveryUnlocked livery, Parse::Map elsewhere) {
             auto picture = co_await FileCache::Get(kind->tier, kind->files.front()(id)).ReadBytesAsync();
             if (!picture) continue;  // the picture is lost
             copy = co_await Send(livery, kind, id, *std::move(picture));
+        }
+        if (copy && Downloads::IsNeededElsewhere(kind->files.front()(*copy))) {
+            Log::Warning(fmt::format("[Database] Picture {} is no copy of {}: another server has it", *copy, id));
+            continue;
         }
         if (copy && !co_await CopyFiles(kind, id, *copy)) copy.reset();
         if (copy) ids.emplace(id, *copy);

@@ -171,6 +171,21 @@ void GoOnWithOpen(const std::string& player, bool isTheirs) {
     TakeAlong(before, player, truck);
 }
 
+// What a player has painted at a friend's server is there at home, too. It isn't sent the other way: who began there with the career
+// from home took along what there was, and a friend's server gets no more than that.
+void BringPaintHome(const std::string& player) {
+    const auto isOf = [](const std::optional<CareerOwner>& career, const std::string& account) {
+        return career && std::ranges::count(career->accounts, account) > 0;
+    };
+    const auto here = OwnerIn(*ObjectDb());
+    for (const std::string& other : Ownership::OthersHere()) {
+        if (Ownership::ServerOf(other) == Ownership::ServerOf(player) || isOf(here, other)) continue;
+        const auto theirs = WaitingOf(other);
+        if (isOf(theirs ? std::optional(theirs->owner) : std::nullopt, player) || Ownership::HaveOneName(player, other))
+            CopyLiveries(other, player, Along::Paint);
+    }
+}
+
 // The player's account has no career here yet. False: it goes on with the open one.
 Task<bool> BeginFor(std::string player) {
     const std::string before = Owner();
@@ -199,10 +214,12 @@ Task<bool> OpenFor(std::string player) {
     const Gate::Place turn = co_await OneAtATime().Enter();
     if (!Opened() || Owner() == player) co_return false;
     co_await Park();  // also if the player goes on with the open one
-    if (player != kMachine && !IsParked(player)) co_return co_await BeginFor(player);
-    co_await OpenParked(player);
-    if (IsMachinesTheirs()) CopyLiveries(kMachine, player, true);  // what they have painted while they were signed out
-    co_return true;
+    const bool isFirst = player != kMachine && !IsParked(player);
+    const bool isAnother = isFirst ? co_await BeginFor(player) : (co_await OpenParked(player), true);
+    // What they have painted while they were signed out
+    if (!isFirst && IsMachinesTheirs()) CopyLiveries(kMachine, player, Along::PaintOfOwn);
+    if (player != kMachine) BringPaintHome(player);
+    co_return isAnother;
 }
 
 // Opens the career of the player who has signed in, or the machine's when somebody signs out.

@@ -85,12 +85,15 @@ Task<> Note(std::string thing, std::string player, BuildWorldInfo world) {
     if (!plots.Success()) co_return;
     std::string state = std::to_string(world.revision);
     for (const BuildPlotState& plot : plots.Value()) state += fmt::format(" {}:{}", plot.plotId, plot.revision);
-    if (const auto known = NeededFiles::All().find(thing); known != NeededFiles::All().end() && known->second.state == state)
-        co_return;
+    const auto known = NeededFiles::All().find(thing);
+    const NeededFiles::Needs before = known == NeededFiles::All().end() ? NeededFiles::Needs() : known->second;
+    if (before.state == state) co_return;
     std::optional<Ids> ids = co_await InFilesOf(world, plots.Value());
     if (!ids) co_return;
     ids->merge(co_await InLevelOf(world));
     NeededFiles::Needs needs{.owner = player, .state = state};
+    for (const std::string& id : *ids)  // also if the server has lost them since
+        if (const std::string key = CacheKeys::AiTex(id); before.keys.contains(key)) needs.keys.insert(key);
     for (const std::string& id : co_await OwnAmong(*std::move(ids))) needs.keys.insert(CacheKeys::AiTex(id));
     if (Ownership::Player() == player) NeededFiles::Note(thing, std::move(needs));
 }

@@ -21,11 +21,14 @@ Task<Response<Bytes>> Get(std::string url, Cancel cancel) {
     co_return WebRequestError(reply);
 }
 
-bool MayReplace(const CacheEntry& entry) {
-    if (!entry.Exists() || entry.From() == FileCache::place) return true;
-    return std::ranges::none_of(NeededFiles::OwnersOf(entry.key), [](const std::string& owner) {
-        return Ownership::ServerOf(owner) != Ownership::ServerHere();
+bool IsNeededElsewhere(std::string_view key) {
+    return std::ranges::any_of(NeededFiles::OwnersOf(key), [](const std::string& owner) {
+        const std::string server = Ownership::ServerOf(owner);
+        return !server.empty() && server != Ownership::ServerHere();
     });
+}
+bool MayReplace(const CacheEntry& entry) {
+    return !entry.Exists() || entry.From() == FileCache::place || !IsNeededElsewhere(entry.key);
 }
 
 Task<> Keep(CacheEntry entry, Bytes content) {

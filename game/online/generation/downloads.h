@@ -9,8 +9,9 @@
 namespace game::Downloads {
 
 engine::Task<Response<engine::Bytes>> Get(std::string url, engine::Cancel);
-// Whether a picture from this server may take the place of the one that is here. Another server may have given that the same id: then
-// it stays if anything needs it that belongs to an account there.
+// Servers give out ids by themselves, and a lying one can name any that it knows. So what something of an account elsewhere needs is
+// that server's, and stays when this one has another picture under its id.
+bool IsNeededElsewhere(std::string_view key);
 bool MayReplace(const CacheEntry&);
 // Stores a copy on disk, if it may. Failures are only logged, since the game already has the picture
 engine::Task<> Keep(CacheEntry, engine::Bytes);

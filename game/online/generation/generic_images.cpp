@@ -136,6 +136,7 @@ Task<std::string> BringIfLost(std::string id, std::string kind) {
     const auto brought = co_await ParseUtil::CallWithin<Parse::Map>(
         120, "AI_BringPicture", {{"id", id}, {"kind", kind}, {"picture", *picture}}, {}, CloudFuncOptions::NoRetry);
     const std::string now = brought.Value()["objectId"].Text();
+    if (Downloads::IsNeededElsewhere(CacheKeys::AiKtx2(now))) co_return "";  // so it is no copy
     if (now.empty()) Log::Warning("[AIGenericClient] " + id + " stays here: " + ParseUtil::WhyFailed(brought));
     else co_await Downloads::Keep(PictureOf(now), *std::move(picture));
     co_return now;

@@ -1,4 +1,5 @@
 #include "engine/assets/assets.h"
+#include "engine/assets/preferences.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "game/driving/livery/livery_texture_cache.h"
@@ -6,6 +7,7 @@
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
+#include "game/framework/cache/needed_files.h"
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/generic_images.h"
 #include "game/online/generation/livery_client.h"
@@ -274,6 +276,15 @@ TEST_F(LiveryDataTest, AFlagThatAnotherServerGaveThisIdIsOnlyShownIfHereIsNone) 
     EXPECT_EQ(shown("https://backend.test/gone"), 16);
     EXPECT_EQ(shown("https://backend.test/one.ktx2"), 8);
     EXPECT_EQ(shown("https://backend.test/gone"), 8);
+
+    FileCache::place = "elsewhere.test";
+    kept.WriteBytes(WriteKtx2(Image{16, 16, Format::Colour, Bytes(1024)}));
+    FileCache::place = "here.test";
+    Preferences::Set("PLAYER_SERVER anna", "elsewhere.test");
+    NeededFiles::Note("truck 2000", {.owner = "anna", .keys = {kept.key}});
+    EXPECT_EQ(shown("https://backend.test/one.ktx2"), 8);
+    EXPECT_EQ(shown("https://backend.test/gone"), 16) << "her truck wears it";
+    NeededFiles::Forget("truck 2000");
     FileCache::place = here;
     FileCache::Release(kept.key);
 }
