@@ -12,6 +12,7 @@
 #include "engine/core/random.h"
 #include "engine/net/web.h"
 #include "engine/scene/find.h"
+#include "game/data/livery/livery_restore.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/careers.h"
@@ -20,14 +21,17 @@
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/cache/cache_keys.h"
 #include "game/framework/platform/cloud_save_utility.h"
 #include "game/framework/platform/native_platform.h"
+#include "game/framework/saving/serialization_helper.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/ownership.h"
 #include "game/online/backend/panels/login_menu.h"
 #include "game/online/backend/registration.h"
 #include "tests/engine/net/parse/backend_process.h"
 #include "tests/engine_test.h"
+#include "tests/game/month_pictures.h"
 #include "tests/game/month_shared.h"
 #include "tests/game/online/cloud_stand_in.h"
 
@@ -44,6 +48,7 @@ struct Home {
     std::vector<std::string> earlier = {};         // players who have played before, and haven't signed out
     std::map<std::string, CareerFacts> left = {};  // by player: the state of the career when they last left
     std::vector<CareerFacts> machines = {};        // careers that were played without an account
+    MonthPictures pictures = {};
 };
 
 class CareersMonth {
@@ -70,7 +75,7 @@ public:
         static constexpr Choice kChoices[] = {
             {"win cash", 12, &CareersMonth::Win},
             {"buy a truck", 6, &CareersMonth::Buy},
-            {"cut its tyres", 4, &CareersMonth::Customise},
+            {"have its tyres painted", 4, &CareersMonth::PaintTyres},
             {"play for weeks", 1, &CareersMonth::PlayForWeeks},
             {"save now", 3, &CareersMonth::SaveNow},
             {"sign in", 14, &CareersMonth::SignIn},
@@ -79,6 +84,7 @@ public:
             {"load a saved game", 4, &CareersMonth::Load},
             {"delete a saved game", 3, &CareersMonth::DeleteSave},
             {"close the window", 6, &CareersMonth::CloseWindow},
+            {"drive other trucks for weeks", 4, &CareersMonth::PassWeeks},
             {"go to another machine", 8, &CareersMonth::ChangeMachine},
             {"copy the folder to another machine, and go there", 4, &CareersMonth::CopyFolder},
             {"keep a copy of the folder", 3, &CareersMonth::BackUp},
@@ -124,7 +130,8 @@ private:
     void Start() {
         StartMachine(FolderOf(machine_));
         network_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
-            if (isOnline_ || !HeaderOf(request.headers, "X-Looks").empty()) return {};
+            if (isOnline_) return MonthPictures::Answer(request);
+            if (!HeaderOf(request.headers, "X-Looks").empty()) return {};
             return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
         });
         NativePlatform::ofGame = &platform_;
@@ -171,6 +178,7 @@ private:
         SendWaitingSaves().Forget();
         CloudSaveController::AutoSaveToCloud();
         while (Follow(false)) CloudSaveController::AutoSaveToCloud();
+        ReconcileLiveryTrucksOnStartupAsync().Forget();
         for (int i = 0; i < 600 && (i < 70 || CloudSaveController::Reached() != CloudSaveController::InAccount::Now); i++)
             Frame();
     }
@@ -192,9 +200,17 @@ private:
         SetUnlockedTruck(all[std::size_t(chance_.Range(0, int(all.size())))]->oid);
         SpendCash(chance_.Range(1, 1000), "truck", "truck", "truck");
     }
-    void Customise() {
-        SaveTruckReward(5, Bytes(std::size_t(chance_.Range(1, 10'000)), std::byte(7)), false);
+    void PaintTyres() {
+        const std::string id = std::to_string(++pictures_);
+        MonthPictures::Paint(CacheKeys::AiKtx2(id));
+        SaveTruckReward(5, ToBinary(PropertyMaps{{"ai_tyre", {{"eventObjectId", id}}}}), false);
         Save();
+    }
+    // Each career has its own tyres, and an older one may come back.
+    static std::set<std::string> TyresNow() {
+        const auto look = GetTruckReward(5);
+        if (!look) return {};
+        return {CacheKeys::AiKtx2(FromAuto<PropertyMaps>(look->data)["ai_tyre"]["eventObjectId"].Text())};
     }
 
     // More often than a copy remembers.
@@ -270,6 +286,11 @@ private:
     }
 
     void CloseWindow() { Stop(), Start(); }
+    void PassWeeks() {
+        Stop();
+        MonthPictures::PassWeeks(FolderOf(machine_));
+        Start();
+    }
     void ChangeMachine() { Stop(), machine_ = Another(), Start(); }
     int Another() { return (machine_ + chance_.Range(1, kMachines)) % kMachines; }
     void Put(const Path& from, const Path& to) {
@@ -336,6 +357,7 @@ private:
             Need(here.HasGoneOnFrom(left->second),
                  fmt::format("{} has gone on from what they left, {}", Told(here), Told(left->second)));
         home.left.insert_or_assign(home.player, here);
+        home.pictures.Check(TyresNow(), isOnline_ && HasSession());
         if (!here.IsPlayed()) return;
         if (home.player == Ownership::kMachine) {
             Note(home.machines, here);
@@ -419,7 +441,7 @@ private:
     NativePlatform platform_{std::make_shared<AccountPlatform>()};
     Subscription network_;
 
-    int machine_ = 0, server_ = 0;
+    int machine_ = 0, server_ = 0, pictures_ = 0;
     bool isOnline_ = true, isFreelyChosen_ = false;
     std::string stateLeft_;  // the state of the career that the player has just left for another one
     Home homes_[kMachines];

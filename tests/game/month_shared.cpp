@@ -19,7 +19,7 @@ void StartMachine(const Path& own, bool firstScene) {
                         .pictures = false,
                         .firstScene = firstScene,
                         .persistent = own,
-                        .cache = own,
+                        .cache = own / "cache",
                         .made = std::filesystem::current_path() / "build/made"});
 }
 

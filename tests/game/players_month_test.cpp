@@ -29,10 +29,12 @@
 #include "game/data/store/truck_damage.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
+#include "game/framework/cache/cache_keys.h"
 #include "game/framework/platform/cloud_save_utility.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/levels/files/level_copies.h"
+#include "game/levels/files/level_pictures.h"
 #include "game/modes/career/championship/game_mode_championship.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/ownership.h"
@@ -43,6 +45,7 @@
 #include "game/screens/designer/posters/poster_store.h"
 #include "tests/engine/net/parse/backend_process.h"
 #include "tests/engine_test.h"
+#include "tests/game/month_pictures.h"
 #include "tests/game/month_shared.h"
 #include "tests/game/online/cloud_stand_in.h"
 #include "tests/game/replay/sample_recording.h"
@@ -155,6 +158,7 @@ public:
             {"lose the next answer", 8, &Month::LoseAnswer},
             {"sign in or out", 12, &Month::SignInOrOut},
             {"close the window", 4, &Month::CloseWindow},
+            {"drive other trucks for weeks", 4, &Month::PassWeeks},
             {"go to the other machine", 6, &Month::ChangeMachine},
         };
         const Choice& choice = Draw(chance_, kChoices);
@@ -178,8 +182,9 @@ private:
 
     // ---- The machines
 
+    Path FolderOf(int machine) const { return folder_ / (machine ? "laptop" : "desktop"); }
     void Start() {
-        StartMachine(folder_ / (machine_ ? "laptop" : "desktop"));
+        StartMachine(FolderOf(machine_));
         network_ = Web::Answer([this](const WebRequest& request) { return Answer(request); });
         NativePlatform::ofGame = &platform_;
         CloudSaveController::mayAutoSave = [](bool) { return true; };
@@ -201,10 +206,11 @@ private:
         lost_.clear();
         late_.reset();
         isConnected_ = true;  // from the next start on, the game finds the server
-        network_.End(), copied_.End();
+        copied_.End();
         NativePlatform::ofGame = nullptr;
         CloudSaveController::mayAutoSave = {};
         Application::Stop();
+        network_.End();  // last, since the game still sends while it closes
         Loop::SetDeterministic(false);
     }
     static bool MakesSomething(const WebRequest& request) {
@@ -214,6 +220,7 @@ private:
         const WebReply nothing{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
         if (!HeaderOf(request.headers, "X-Lost").empty()) return {};
         if (!online_) return nothing;
+        if (const auto picture = MonthPictures::Answer(request)) return picture;
         if (!losesAnswer_ || !MakesSomething(request)) return {};
         losesAnswer_ = false;
         late_ = request;
@@ -242,6 +249,7 @@ private:
             CompareLiveriesAgain();
             Await(ReconcileLiveryTrucksOnStartupAsync());
             Await(PosterStore::Reconcile(false));
+            Await(Ended(LevelPictures::NoteNeeds()));
             Await(Ended(SendWaitingSaves()));
             Await(Uploads());
             SendLost();
@@ -312,8 +320,11 @@ private:
         SaveTruckNameOverride(Oid(*truck), truck->name, true);
     }
     void Repaint() {
-        if (Made* const truck = AnyToChange(&Made::paint))
-            SetLiveryEventObjectId(Oid(*truck), std::to_string(truck->paint.value = ++names_), true);
+        Made* const truck = AnyToChange(&Made::paint);
+        if (!truck) return;
+        const std::string paint = std::to_string(truck->paint.value = ++names_);
+        MonthPictures::Paint(CacheKeys::LiverySkinKtx2(paint));
+        SetLiveryEventObjectId(Oid(*truck), paint, true);
     }
     void ChangeFlags() {
         Made* const truck = AnyToChange(&Made::flags);
@@ -411,7 +422,18 @@ private:
             const auto known = std::ranges::find(ids_, owner, [](const auto& one) { return one.second; });
             const int from = known == ids_.end() ? kNobody : known->first;
             if (from != kNobody && user_ != kNobody) CheckClaim(agreedTo, from);
-            TakeAlong(from);
+            TakeTrucksAlong(from);
+            TakeRunsAlong(from);
+        }
+        if (std::exchange(playing_[machine_], user_) != user_) ComeHome();
+    }
+
+    // Whoever has begun at another server with the career from home has the trucks here that were painted for them there.
+    void ComeHome() {
+        for (const auto& [other, id] : ids_) {
+            const bool isElsewhere = user_ != kNobody && other / kPlayers != user_ / kPlayers;
+            const auto theirs = isElsewhere ? Careers::WaitingOf(id) : std::nullopt;
+            if (theirs && std::ranges::count(theirs->owner.accounts, ids_.at(user_))) TakeTrucksAlong(other);
         }
     }
 
@@ -454,7 +476,7 @@ private:
     }
 
     // A player who continues a copy of a career also gets copies of its trucks and runs, and keeps their own.
-    void TakeAlong(int from) {
+    void TakeTrucksAlong(int from) {
         for (const LiveryUnlocked& theirs : ObjectDb()->All<LiveryUnlocked>()) {
             // If both have painted it, they get theirs as another truck.
             const auto isIt = [&](const LiveryUnlocked& own) {
@@ -470,7 +492,8 @@ private:
                      truck.name + " is still there");
         for (const LiveryUnlocked& livery : LiveriesUnlocked()) NoteTruck(livery);
         for (Made& truck : trucks_) truck.touchedAt.erase(machine_);
-
+    }
+    void TakeRunsAlong(int from) {
         std::vector<Run> copies;
         for (const Run& run : runs_)
             if (run.machine == machine_ && (run.owner == from || run.owner == kNobody) && !HasRun(user_, run.id))
@@ -503,10 +526,15 @@ private:
         else *known = truck;
     }
 
+    // Each version of a level has a billboard of its own
+    static std::string BillboardOf(const Built& level) { return fmt::format("{}v{}", level.name.substr(6), level.version); }
     static Bytes ContentOf(const Built& level) {
         SceneEditData content;
-        content.sceneEntityData.entities.push_back(
-            {-1, fmt::format("{}, version {}", level.name, level.version), CommonEntityData::None(), nullptr, {}});
+        content.sceneEntityData.entities.push_back({-1,
+                                                    fmt::format("{}, version {}", level.name, level.version),
+                                                    CommonEntityData::None(),
+                                                    nullptr,
+                                                    {{"ai_texture", {{"eventObjectId", BillboardOf(level)}}}}});
         return content.ToBytes();
     }
     // All makers' copies, the player's own first. Whoever takes over a career gets copies of its levels.
@@ -527,6 +555,7 @@ private:
         levels_.push_back({.machine = machine_, .name = fmt::format("Level {}", ++names_)});
         PublishedLevel draft;
         draft.SetName(levels_.back().name);
+        MonthPictures::Paint(CacheKeys::AiTex(BillboardOf(levels_.back())));
         LocalLevels::Save(draft, ContentOf(levels_.back()));
     }
     Built* AnyLevelAsTheirs() {  // when a player changes another player's saved level, the game copies it first
@@ -539,6 +568,7 @@ private:
         Built* const level = AnyLevelAsTheirs();
         if (!level) return;
         level->version++;
+        MonthPictures::Paint(CacheKeys::AiTex(BillboardOf(*level)));
         LocalLevels::Save(*Draft(*level), ContentOf(*level));
     }
     void PublishLevel() {  // publishes a level like the editor
@@ -593,8 +623,9 @@ private:
         Changed& poster = posters_.try_emplace({user_, slot}, Changed{machine_}).first->second;
         if (poster.waits && poster.at != machine_) return;
         poster = {.at = machine_, .value = poster.value ? 0 : ++names_};
-        if (poster.value) PosterStore::Set(slot, std::to_string(poster.value), "");
-        else PosterStore::Remove(slot);
+        if (!poster.value) return PosterStore::Remove(slot);
+        MonthPictures::Paint(CacheKeys::AiKtx2(std::to_string(poster.value)));
+        PosterStore::Set(slot, std::to_string(poster.value), "");
     }
 
     void Drive() {
@@ -717,6 +748,11 @@ private:
         Stop();
         Start();
     }
+    void PassWeeks() {
+        Stop();
+        MonthPictures::PassWeeks(FolderOf(machine_));
+        Start();
+    }
     void ChangeMachine() {
         Stop();
         users_[machine_] = user_;
@@ -739,6 +775,7 @@ private:
                 Need(PosterStore::Of(slot).EventId == (poster.value ? std::to_string(poster.value) : ""),
                      fmt::format("the {} has poster {}, and not {}", slot, poster.value, PosterStore::Of(slot).EventId));
         }
+        CheckPictures();
         if (MeetsOthers()) shared_.Check(user_);
         for (const Run& run : runs_) {
             const bool isInSight = run.owner == user_ || run.owner == kNobody;
@@ -746,6 +783,18 @@ private:
             const auto row = ReplayLibrary::Find(run.id);
             Need(row && ReplayLibrary::Load(*row).Success(), run.id + " is here");
         }
+    }
+
+    void CheckPictures() {
+        std::set<std::string> shown;
+        for (const LiveryUnlocked& livery : LiveriesUnlocked())
+            if (!livery.eventObjectId.empty()) shown.insert(CacheKeys::LiverySkinKtx2(livery.eventObjectId));
+        for (const char* slot : {"door", "wall"})
+            if (const std::string poster = PosterStore::Of(slot).EventId; !poster.empty())
+                shown.insert(CacheKeys::AiKtx2(poster));
+        for (const Built& level : levels_)
+            if (level.machine == machine_) shown.insert(CacheKeys::AiTex(BillboardOf(level)));
+        pictures_[machine_].Check(shown, HasLine());
     }
 
     // Checks the open career, and those that are kept here for other players.
@@ -848,7 +897,8 @@ private:
 
     int machine_ = 0, server_ = 0, user_ = kNobody, names_ = 0;
     int users_[2] = {kNobody, kNobody};
-    std::vector<int> earlier_[2];  // who has played on each machine before, and hasn't signed out
+    int playing_[2] = {kNobody, kNobody};  // as users_, when somebody last looked at the career
+    std::vector<int> earlier_[2];          // who has played on each machine before, and hasn't signed out
     std::vector<Made> trucks_;
     std::vector<Built> levels_;
     std::vector<Run> runs_;
@@ -866,6 +916,7 @@ private:
     std::optional<bool> takesOpen_;   // whether the player has kept the open career; empty: there was no question
     std::vector<std::string> taken_;  // the accounts of whose careers this player has got copies
     SharedThings shared_{chance_};
+    MonthPictures pictures_[2];                                            // by machine
     std::map<std::pair<int, int>, std::pair<std::string, Career>> saves_;  // by account and machine
 };
 

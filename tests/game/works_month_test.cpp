@@ -25,8 +25,10 @@
 #include "game/editor/play_mode.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/editor/undo/entity_commands.h"
+#include "game/framework/cache/cache_keys.h"
 #include "game/framework/util/words.h"
 #include "game/levels/files/level_copies.h"
+#include "game/levels/files/level_pictures.h"
 #include "game/modes/editor/game_mode_level_editor.h"
 #include "game/modes/editor/saving/level_autosave.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
@@ -46,6 +48,7 @@
 #include "tests/engine/core/logged.h"
 #include "tests/engine/net/parse/backend_process.h"
 #include "tests/engine_test.h"
+#include "tests/game/month_pictures.h"
 #include "tests/game/month_shared.h"
 #include "tests/game/month_uploads.h"
 #include "tests/game/online/cloud_stand_in.h"
@@ -72,6 +75,7 @@ struct Home {
     std::vector<std::string> earlier = {};  // players who have played before, and haven't signed out
     std::vector<Saved> saved = {};
     std::vector<std::pair<std::string, std::string>> namedReplays = {};  // a player, and the replay's id
+    MonthPictures pictures = {};
 };
 
 class WorksMonth {
@@ -117,6 +121,7 @@ public:
             {"sign in", 8, &WorksMonth::SignIn},
             {"sign out", 4, &WorksMonth::SignOut},
             {"close the window", 6, &WorksMonth::CloseWindow},
+            {"look at no level for weeks", 2, &WorksMonth::PassWeeks},
             {"go to another machine", 5, &WorksMonth::ChangeMachine},
             {"copy the folder to another machine, and go there", 2, &WorksMonth::CopyFolder},
             {"reinstall", 2, &WorksMonth::Reinstall},
@@ -160,7 +165,8 @@ private:
         StartMachine(FolderOf(machine_), true);
         agrees = [this](const std::string& button) { return Agrees(button); };
         network_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
-            if (isOnline_ || isLooking_ || !HeaderOf(request.headers, "X-Looks").empty()) return {};
+            if (isOnline_) return MonthPictures::Answer(request);
+            if (isLooking_ || !HeaderOf(request.headers, "X-Looks").empty()) return {};
             return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
         });
         const Parse::Server& server = ServerNow().server;
@@ -278,7 +284,10 @@ private:
         LeaveDrive();
         GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>());
         Settle();
-        if (!isOnline_ || isDiskFull_ || !Ownership::IsSignedIn()) return;
+        if (isDiskFull_) return;
+        const bool hasLine = isOnline_ && Ownership::IsSignedIn();
+        Now().pictures.Check(Billboards(), hasLine);
+        if (!hasLine) return;
         // Whoever stays in the main menu for some seconds finds all that they have saved on any machine.
         Pass(300);
         Await(Ended(LevelCopies::Compare()));
@@ -287,6 +296,16 @@ private:
             if (saved.player == Now().player && saved.how != kClosed) inAccount_[saved.player].push_back(saved);
         for (auto& [level, last] : lastSaved_)
             last.isInAccount |= level.first == Now().player && last.machines.contains(machine_);
+    }
+
+    std::set<std::string> Billboards() {  // of all levels that the player has here
+        std::set<std::string> pictures;
+        for (const LevelPtr& level : LocalLevels::All()) {
+            if (!LocalLevels::IsTheirs(*level)) continue;
+            const SceneEditData content = Await(DeserializeLevel(Await(FetchLevelBytes(level, false)).Value()));
+            for (const std::string& id : LevelPictures::In(content.sceneEntityData)) pictures.insert(CacheKeys::AiTex(id));
+        }
+        return pictures;
     }
 
     // The game names the levels that aren't in the account yet. If it names none, all must be there.
@@ -310,7 +329,10 @@ private:
             crate->assetProxy = AssetProxy::FromResourcePath("Props/Obstacles/cone");
             crate->objectName = fmt::format("thing{}", ++names_);
             SceneEditData content;
-            content.sceneEntityData.entities.emplace_back().data = std::move(crate);
+            SavedEntity& billboard = content.sceneEntityData.entities.emplace_back();
+            billboard.data = std::move(crate);
+            billboard.propertyMaps = {{"ai_texture", {{"eventObjectId", std::to_string(names_)}}}};
+            MonthPictures::Paint(CacheKeys::AiTex(std::to_string(names_)));
             const auto level = std::make_shared<PublishedLevel>();
             level->SetName(fmt::format("Level {}", ++names_));
             LocalLevels::Save(*level, content.ToBytes());
@@ -501,6 +523,11 @@ private:
     }
 
     void CloseWindow() { NoteOpenWork(), Stop(), ClearDisk(), Start(); }
+    void PassWeeks() {
+        NoteOpenWork(), Stop(), ClearDisk();
+        MonthPictures::PassWeeks(FolderOf(machine_));
+        Start();
+    }
     void ChangeMachine() { NoteOpenWork(), Stop(), ClearDisk(), machine_ = 1 - machine_, Start(); }
     void CopyFolder() {
         NoteOpenWork();

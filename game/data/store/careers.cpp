@@ -171,17 +171,13 @@ void GoOnWithOpen(const std::string& player, bool isTheirs) {
     TakeAlong(before, player, truck);
 }
 
-// What a player has painted at a friend's server is there at home, too. It isn't sent the other way: who began there with the career
-// from home took along what there was, and a friend's server gets no more than that.
+// Whoever has begun at a friend's server with the career from home has what was painted there at home, too. It doesn't go the other
+// way: a friend's server gets no more than what they took along.
 void BringPaintHome(const std::string& player) {
-    const auto isOf = [](const std::optional<CareerOwner>& career, const std::string& account) {
-        return career && std::ranges::count(career->accounts, account) > 0;
-    };
-    const auto here = OwnerIn(*ObjectDb());
     for (const std::string& other : Ownership::OthersHere()) {
-        if (Ownership::ServerOf(other) == Ownership::ServerOf(player) || isOf(here, other)) continue;
         const auto theirs = WaitingOf(other);
-        if (isOf(theirs ? std::optional(theirs->owner) : std::nullopt, player) || Ownership::HaveOneName(player, other))
+        const bool isFromHere = theirs && std::ranges::count(theirs->owner.accounts, player) > 0;
+        if (isFromHere && Ownership::ServerOf(other) != Ownership::ServerOf(player))
             CopyLiveries(other, player, Along::Paint);
     }
 }

@@ -63,7 +63,7 @@ std::map<std::string, double> tried;  // when each was asked for: what the serve
 const StartupHook begin{Startup::Earliest, [] { tried.clear(); }};
 
 std::set<std::string> Lacking() {
-    constexpr double kAgain = 900;  // seconds
+    constexpr double kAgain = 60;  // seconds
     std::set<std::string> lacking;
     for (const auto& [thing, needs] : NeededFiles::All())
         if (needs.owner == Ownership::Player())
