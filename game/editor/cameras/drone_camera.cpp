@@ -11,6 +11,7 @@
 #include "game/driving/cameras/free_stand.h"
 #include "game/editor/viewport/camera_edit_mode.h"
 #include "game/editor/viewport/pointer.h"
+#include "game/framework/core/taken_actions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/rendering/camera_utility.h"
 #include "game/framework/ui/input/hands.h"
@@ -21,9 +22,10 @@ namespace game {
 
 static float Limited(float input) { return std::clamp(input, -1.f, 1.f); }
 
-float DroneCamera::KeyAxis::Value() const {
-    return ui::EventSystem::IsEditingText() || IsControlHeld() ? 0 : Axis(*negative, *positive);
-}
+// Whether the player does something else: a menu lies over the level, or they write.
+static bool IsElsewhere() { return TakenActions::Any() || ui::EventSystem::IsEditingText(); }
+
+float DroneCamera::KeyAxis::Value() const { return IsElsewhere() || IsControlHeld() ? 0 : Axis(*negative, *positive); }
 
 void DroneCamera::OnAwake() {
     drive_.positive = &input_.Add("Throttle").Bind(Key::W).Bind(Key::UpArrow);
@@ -44,7 +46,7 @@ void DroneCamera::OnUpdate() {
 
 void DroneCamera::UpdatePosition(float seconds) {
     Vec2 stick{strafe_.Value(), drive_.Value()};
-    if (stick == Vec2() && !ui::EventSystem::IsEditingText()) stick = Hands::PadStick();
+    if (stick == Vec2() && !IsElsewhere()) stick = Hands::PadStick();
     if (stick == Vec2()) stick = {Limited(strafeInput), Limited(driveInput)};
     if (Length(stick) > 1) stick = Normalise(stick);
     maxSpeedMultiplier_ = Length(stick) > 0.95f ? Lerp(maxSpeedMultiplier_, 2, seconds) : 1;
@@ -184,7 +186,7 @@ void DroneLookControls::OnUpdate() {
     DroneCamera& drone = *Get<DroneCamera>();
     const Vec2 input = moved * kDegreesPerPixel / (DroneCamera::kDegreesPerSecond * std::max(Time::UnscaledDelta(), 0.001f));
     constexpr float kByStick = 0.5f;
-    const Vec2 look = input + Hands::PadStick(Hands::Stick::Right) * kByStick;
+    const Vec2 look = input + (IsElsewhere() ? Vec2() : Hands::PadStick(Hands::Stick::Right)) * kByStick;
     drone.lookSensitivity = std::max(Length(look), 1.f);
     drone.yawInput = look.x / drone.lookSensitivity;
     drone.pitchInput = look.y / drone.lookSensitivity;
