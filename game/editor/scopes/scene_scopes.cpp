@@ -10,6 +10,7 @@
 #include "engine/types/codec.h"
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
+#include "game/editor/scopes/others_work.h"
 #include "game/editor/scopes/tree_changes.h"
 #include "game/editor/viewport/selection.h"
 
@@ -296,11 +297,11 @@ static std::set<TreeId> ToPassOver(const WorldTrees& trees, const AllLooks& now)
     return later;
 }
 
-static void LeaveUndoToOthers(const WorldTrees& trees, const AllLooks& now) {
-    WorldTrees before;
-    for (const WorldTree& tree : trees)
-        if (const auto here = now.find(tree.id); here != now.end()) before.push_back(here->second.tree);
-    UndoManager::LeaveToOthers(OthersWorkBetween(before, trees));
+static void LeaveUndoToOthers(const WorldTrees& trees) {
+    std::unordered_set<TreeId> changing;
+    for (const WorldTree& tree : trees) changing.insert(tree.id);
+    for (const auto& [tree, in] : Sources(trees)) changing.insert(in.begin(), in.end());
+    UndoManager::LeaveToOthers({Capture(&changing), trees});
 }
 
 // All trees go before any is made anew. If a thing was taken out of one of them, what hangs on it here would stay otherwise,
@@ -349,7 +350,7 @@ Task<> Show(WorldTrees trees) {
         return later.contains(tree.id) || (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree));
     });
 
-    if (isBuilding) LeaveUndoToOthers(trees, now);
+    if (isBuilding && !trees.empty()) LeaveUndoToOthers(trees);
     const std::vector<ObjectId> selected = isBuilding ? SelectedIds() : std::vector<ObjectId>();
     RemoveOld(trees);
     SavedEntityCollection some;

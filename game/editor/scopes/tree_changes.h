@@ -34,22 +34,6 @@ engine::Vec3 ShownAt(const SavedEntity&, const engine::Mat4& pose);
 // The same for the whole pose, of an object that hangs on one that is shown in the pose `above`.
 engine::Mat4 ShownPose(const SavedEntity&, const engine::Mat4& above);
 
-// What others have done to objects that players have made, for this player's undo steps: these must not undo it.
-struct OthersWork {
-    struct Move {
-        engine::Mat4 before, after, inGroup;  // `inGroup`: the pose that it has in its group now
-    };
-    Aspects changed;
-    std::set<TreeId> gone;
-    std::map<TreeId, std::set<TreeId>> below;  // what they have changed or put in below each object
-    std::map<TreeId, Move> moved;              // also what has only gone along with its group
-
-    bool HasChanged(ObjectId id, const std::string& aspect) const { return changed.contains({TreeId(id), aspect}); }
-    bool HasChanged(ObjectId) const;  // by itself, and not only what lies below it
-    bool HasDeleted(ObjectId id) const { return gone.contains(TreeId(id)); }
-};
-OthersWork OthersWorkBetween(const WorldTrees& before, const WorldTrees& after);
-
 // The tree as it is here, with what a builder has changed, and with what others have put into it meanwhile.
 // Always hangs together, whatever two builders have put into each other.
 WorldTree Merged(const WorldTree& change, const WorldTree& present);

@@ -2,9 +2,12 @@
 
 #include <fmt/format.h>
 
+#include <tuple>
+
 #include "engine/scene/transform.h"
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/runtime_editor_events.h"
+#include "game/editor/scopes/others_work.h"
 #include "game/editor/scopes/tree_changes.h"
 #include "game/editor/viewport/selection.h"
 
@@ -62,9 +65,12 @@ bool EntityLifetimeCommand::Fail(std::string_view why) {
     return false;
 }
 
-bool EntityLifetimeCommand::LeaveToOthers(const OthersWork& work) {
-    if (const auto below = work.below.find(TreeId(entityId_)); below != work.below.end())
-        othersObjects_.insert(below->second.begin(), below->second.end());
+bool EntityLifetimeCommand::GiveWayTo(OthersWork& work) {
+    if (const bool isDeleted = creationEvent_ == HasBeenUndone(); isDeleted && work.HasPutBack(entityId_)) {
+        work.SettlePutBack(entityId_);
+        return false;
+    }
+    othersObjects_.merge(work.Below(entityId_));
     if (parentId_ && work.HasDeleted(parentId_)) {
         parentId_ = 0;
         commonData_.localPosition = place_.position, commonData_.localRotation = place_.rotation.Angles();
@@ -171,9 +177,14 @@ UndoOperationPtr EntityReparentedCommand::Reparent(SceneObject& obj, Transform* 
     return Create(obj, oldParent);
 }
 
-bool EntityReparentedCommand::LeaveToOthers(const OthersWork& work) {
-    return !work.HasDeleted(objectId_) && !work.HasChanged(objectId_, kParent) && !work.HasDeleted(oldParentId_) &&
-           !work.HasDeleted(newParentId_);
+bool EntityReparentedCommand::GiveWayTo(OthersWork& work) {
+    if (work.HasDeleted(objectId_)) return false;
+    const auto& [former, left] =
+        HasBeenUndone() ? std::tie(newParentId_, oldParentId_) : std::tie(oldParentId_, newParentId_);
+    const Thing* const now = work.Now(objectId_);
+    const ObjectId parent = now ? ObjectId(now->parent) : left;
+    if (!work.Keeps(objectId_, kParent, parent == left, parent == former)) return false;
+    return !work.HasDeleted(former) && !work.HasDeleted(left);
 }
 
 bool EntityReparentedCommand::MoveTo(ObjectId parentId) const {
@@ -195,8 +206,12 @@ UndoOperationPtr ObjectRenameCommand::Create(const SceneObject& obj, std::string
     return std::make_shared<ObjectRenameCommand>(ObjectIdentification::GetIdentifier(obj), std::move(oldName), obj.Name());
 }
 
-bool ObjectRenameCommand::LeaveToOthers(const OthersWork& work) {
-    return !work.HasDeleted(objectId_) && !work.HasChanged(objectId_, kName);
+bool ObjectRenameCommand::GiveWayTo(OthersWork& work) {
+    if (work.HasDeleted(objectId_)) return false;
+    const auto& [former, left] = HasBeenUndone() ? std::tie(newName_, oldName_) : std::tie(oldName_, newName_);
+    const Thing* const now = work.Now(objectId_);
+    const std::string name = now ? NameOf(*now->record) : left;
+    return work.Keeps(objectId_, kName, name == left, name == former);
 }
 
 // Renames the object. Old names are restored exactly, since the name that a prop came with may have letters that players

@@ -27,11 +27,11 @@ public:
     EntityLifetimeCommand(const RuntimeEditableEntity&, const DeletedObjectLink*, bool creationEvent);
     std::string ToString() const override;
     void AddObjects(std::set<ObjectId>& into) const override { into.insert({entityId_, parentId_, linkId_}); }
-    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return creationEvent_ ? Restore() : Delete(); }
     bool TryUndo() override { return creationEvent_ ? Delete() : Restore(); }
+    bool GiveWayTo(OthersWork&) override;
     void Capture(const RuntimeEditableEntity&);
     void LetGoOfOthersObjects(const engine::SceneObject& from) const;
     bool Delete();
@@ -65,11 +65,11 @@ public:
         : objectId_(object), oldParentId_(oldParent), newParentId_(newParent) {}
     std::string ToString() const override;
     void AddObjects(std::set<ObjectId>& into) const override { into.insert({objectId_, oldParentId_, newParentId_}); }
-    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return MoveTo(newParentId_); }
     bool TryUndo() override { return MoveTo(oldParentId_); }
+    bool GiveWayTo(OthersWork&) override;
     bool MoveTo(ObjectId parent) const;
 
     ObjectId objectId_, oldParentId_, newParentId_;
@@ -83,11 +83,11 @@ public:
         : objectId_(object), oldName_(std::move(oldName)), newName_(std::move(newName)) {}
     std::string ToString() const override;
     void AddObjects(std::set<ObjectId>& into) const override { into.insert(objectId_); }
-    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return Rename(newName_); }
     bool TryUndo() override { return Rename(oldName_); }
+    bool GiveWayTo(OthersWork&) override;
     bool Rename(const std::string&) const;
 
     ObjectId objectId_;

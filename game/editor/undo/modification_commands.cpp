@@ -2,10 +2,14 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <tuple>
+
 #include "engine/scene/transform.h"
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/entity_data/pose_data.h"
+#include "game/editor/scopes/others_work.h"
 #include "game/editor/scopes/tree_changes.h"
 #include "game/framework/collections/dictionary_diff.h"
 
@@ -22,6 +26,13 @@ std::string TextOf(const Value& value) {
 std::string TextOf(const TransformState& state) {
     return fmt::format("{{ position={} | rotation={} | scale={} }}", Value(state.position).Text(),
                        Value(state.rotation.Angles()).Text(), Value(state.scale).Text());
+}
+
+Value ValueIn(const PropertyMaps& maps, const std::string& guid, const std::string& key) {
+    const auto component = maps.find(guid);
+    if (component == maps.end()) return {};
+    const auto member = component->second.find(key);
+    return member == component->second.end() ? Value() : member->second;
 }
 
 TransformSnapshot Place(SceneObject& object, const TransformState& state) {
@@ -75,17 +86,27 @@ std::string PropertyModificationCommand::ToString() const {
     return fmt::format("[PropertyModificationCommand] {{ objectId={} | changeMap={{ {} }} }}", objectId_, components);
 }
 
-bool PropertyModificationCommand::LeaveToOthers(const OthersWork& work) {
-    const bool isMoved = work.moved.contains(TreeId(objectId_));  // perhaps with its group, so a typed place is out of date
-    for (PropertyMaps* values : {&oldValues_, &newValues_}) {
-        for (auto& [guid, members] : *values)
-            std::erase_if(members, [&](const auto& member) {
-                return (isMoved && guid == TransformData::kDataGuid) ||
-                       work.HasChanged(objectId_, MemberAspect(guid, member.first));
-            });
-        std::erase_if(*values, [](const auto& component) { return component.second.empty(); });
+bool PropertyModificationCommand::GiveWayTo(OthersWork& work) {
+    if (work.HasDeleted(objectId_)) return false;
+    const Thing* const now = work.Now(objectId_);
+    if (!now) return true;
+    auto& left = HasBeenUndone() ? oldValues_ : newValues_;
+    auto& former = HasBeenUndone() ? newValues_ : oldValues_;
+    const bool isMoved = work.MoveOf(objectId_);
+    const auto keeps = [&](const std::string& guid, const std::string& key) {
+        const Value value = ValueIn(now->record->propertyMaps, guid, key);
+        const bool isAsLeft = IsSame(value, left.at(guid).at(key)), isAsBefore = IsSame(value, former.at(guid).at(key));
+        if (guid != TransformData::kDataGuid) return work.Keeps(objectId_, MemberAspect(guid, key), isAsLeft, isAsBefore);
+        if (isMoved && (isAsLeft || isAsBefore)) work.SettleMove(objectId_);
+        return !isMoved || isAsLeft;  // it may have gone along with its group, so a typed place is out of date
+    };
+    for (auto& [guid, members] : left) {
+        std::set<std::string> theirs;
+        for (const auto& [key, value] : members)
+            if (!keeps(guid, key)) theirs.insert(key);
+        for (const std::string& key : theirs) members.erase(key), former.at(guid).erase(key);
     }
-    return !oldValues_.empty() && !work.HasDeleted(objectId_);
+    return std::ranges::any_of(left, [](const auto& component) { return !component.second.empty(); });
 }
 
 UndoOperationPtr TransformModificationCommand::Create(const SceneObject& obj, const TransformState& oldState) {
@@ -112,12 +133,20 @@ bool TransformModificationCommand::Move(const TransformState& from, const Transf
 }
 
 // Goes on from where others have left the object. If they have moved its group, its own move is undone within that group.
-bool TransformModificationCommand::LeaveToOthers(const OthersWork& work) {
+bool TransformModificationCommand::GiveWayTo(OthersWork& work) {
     if (work.HasDeleted(objectId_)) return false;
-    const auto found = work.moved.find(TreeId(objectId_));
-    if (found == work.moved.end()) return true;
-    const auto& [before, after, inGroup] = found->second;
+    const OthersWork::Move* const move = work.MoveOf(objectId_);
+    if (!move) return true;
+    const auto& [before, after, inGroup] = *move;
     const auto turn = [](const Mat4& pose) { return Quat::Look(pose.Vector(Vec3::Forward()), pose.Vector(Vec3::Up())); };
+    const Vec3 size{Length(inGroup.Vector(Vec3::Right())), Length(inGroup.Vector(Vec3::Up())),
+                    Length(inGroup.Vector(Vec3::Forward()))};
+    const TransformState now{turn(after), after.Point({}), size};
+    const auto& [former, left] = HasBeenUndone() ? std::tie(newState_, oldState_) : std::tie(oldState_, newState_);
+    if (now == former || now == left) {
+        work.SettleMove(objectId_);
+        return now == left;
+    }
     const bool isMoved = work.HasChanged(objectId_, kPlace), isTurned = work.HasChanged(objectId_, kTurn),
                isResized = work.HasChanged(objectId_, kSize), hasAnotherOrigin = work.HasChanged(objectId_, kOrigin);
     for (TransformState* state : {&oldState_, &newState_}) {
@@ -126,9 +155,7 @@ bool TransformModificationCommand::LeaveToOthers(const OthersWork& work) {
         else if (!isMoved && !isTurned && !isResized) pose = after * Inverse(before) * pose;
         state->position = (isMoved ? after : pose).Point({});
         state->rotation = turn(isTurned ? after : pose);
-        if (isResized)
-            state->scale = {Length(inGroup.Vector(Vec3::Right())), Length(inGroup.Vector(Vec3::Up())),
-                            Length(inGroup.Vector(Vec3::Forward()))};
+        if (isResized) state->scale = size;
     }
     return oldState_ != newState_;
 }

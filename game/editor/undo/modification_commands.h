@@ -23,11 +23,11 @@ public:
     explicit PropertyModificationCommand(ObjectId object) : objectId_(object) {}
     std::string ToString() const override;
     void AddObjects(std::set<ObjectId>& into) const override { into.insert(objectId_); }
-    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return Load(newValues_); }
     bool TryUndo() override { return Load(oldValues_); }
+    bool GiveWayTo(OthersWork&) override;
     void Compare(const std::string& guid, const PropertyMap& before, const PropertyMap& after, bool includeMismatchKeys);
     bool Load(const PropertyMaps&) const;
 
@@ -56,11 +56,11 @@ public:
         : objectId_(object), oldState_(oldState), newState_(newState) {}
     std::string ToString() const override;
     void AddObjects(std::set<ObjectId>& into) const override { into.insert(objectId_); }
-    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return Move(oldState_, newState_); }
     bool TryUndo() override { return Move(newState_, oldState_); }
+    bool GiveWayTo(OthersWork&) override;
     bool Move(const TransformState& from, const TransformState& to) const;
 
     ObjectId objectId_;

@@ -12,7 +12,7 @@
 
 namespace game {
 
-struct OthersWork;
+class OthersWork;
 
 struct UndoEventArgs {
     bool isUndo;
@@ -35,21 +35,24 @@ public:
     bool Undo() { return Execute(true); }
     bool Redo() { return Execute(false); }
 
-    // Where several build in one scene: gives up whatever would undo what others have done since. False: nothing is left.
-    virtual bool LeaveToOthers(const OthersWork&) { return true; }
+    // Where several build in one scene: gives up whatever would undo what others have done since. If nothing is left, it keeps
+    // its turn, and does nothing: else the player would take back an older step without meaning to.
+    void LeaveToOthers(OthersWork& work) { hasNothingLeft_ = hasNothingLeft_ || !GiveWayTo(work); }
 
     engine::Event<UndoOperation&, UndoEventArgs> onUndoRedo;
 
 protected:
     virtual bool TryRedo() = 0;  // false: the target is gone
     virtual bool TryUndo() = 0;
+    virtual bool GiveWayTo(OthersWork&) { return true; }  // false: nothing is left
 
+    bool HasBeenUndone() const { return hasBeenUndone_; }
     static void LogUndoMessage(bool error, std::string_view message);
 
 private:
     bool Execute(bool undo);
 
-    bool hasBeenUndone_ = false;
+    bool hasBeenUndone_ = false, hasNothingLeft_ = false;
 };
 using UndoOperationPtr = std::shared_ptr<UndoOperation>;
 
@@ -59,12 +62,13 @@ public:
     explicit AggregateUndoOperation(std::vector<UndoOperationPtr>);
     std::string ToString() const override;
     void AddObjects(std::set<ObjectId>&) const override;
-    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return ExecuteAll(false); }
     bool TryUndo() override { return ExecuteAll(true); }
+    bool GiveWayTo(OthersWork&) override;
     bool ExecuteAll(bool undo);
+    std::vector<UndoOperationPtr> InOrder(bool undo) const;
 
     std::vector<UndoOperationPtr> innerOperations_;
 };
@@ -115,6 +119,7 @@ inline constinit engine::Event<> OnBuffersModified;           // after OnDone
 inline constinit engine::Event<> OnBeforeUndoRedo;
 inline constinit engine::Event<> OnUndoRedo;        // raised after an undo or redo that has worked
 inline constinit engine::Event<bool> OnUndoOrRedo;  // raised right after OnUndoRedo. True: it was a redo
+inline constinit engine::Event<> OnNothingLeft;     // instead of these two: all that it was about is gone, or left to others
 
 }  // namespace UndoManager
 }  // namespace game

@@ -4,6 +4,7 @@
 #include "engine/types/type.h"
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/inspector/entity_sections.h"
+#include "game/editor/scopes/others_work.h"
 #include "game/editor/scopes/tree_changes.h"
 #include "game/editor/undo/entity_commands.h"
 
@@ -19,13 +20,17 @@ public:
         : id_(ObjectIdentification::GetIdentifier(group.GetObject())), from_(from), to_(group.Position()) {}
     std::string ToString() const override { return "GroupOriginCommand { id=" + std::to_string(id_) + " }"; }
     void AddObjects(std::set<ObjectId>& into) const override { into.insert(id_); }
-    bool LeaveToOthers(const OthersWork& work) override {
-        return !work.HasDeleted(id_) && !work.HasChanged(id_, kPlace) && !work.HasChanged(id_, kOrigin);
-    }
 
 private:
     bool TryRedo() override { return MoveOrigin(to_); }
     bool TryUndo() override { return MoveOrigin(from_); }
+    bool GiveWayTo(OthersWork& work) override {
+        if (work.HasDeleted(id_)) return false;
+        if (!work.HasChanged(id_, kPlace) && !work.HasChanged(id_, kOrigin)) return true;
+        const Vec3 former = HasBeenUndone() ? to_ : from_;
+        if (work.Now(id_)->IsAt(former)) work.SettleOrigin(id_);
+        return false;
+    }
     bool MoveOrigin(Vec3 to) const {
         const SceneObject* group = ObjectIdentification::TryFind(id_);
         if (!group) return false;

@@ -1,5 +1,6 @@
 #include "game/screens/worlds/build_hud.h"
 
+#include "engine/core/time.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
@@ -30,8 +31,14 @@ void BuildHud::OnUpdate() {
     if (!IsWired()) return;
     // hidden, or players could build below those screens
     Root()->Find("build-hud")->Class("hidden", UIPause::IsPaused() || FreeroamMap::opened);
+    Root()->Find("build-left")->Class("hidden", !editing_ || Time::Unscaled() >= leftUntil_);
     ShowKeyHints(*Root());
     if (!UIPause::IsPaused() && !FreeroamMap::opened && !editing_) PressByKeys(*Root(), kKeys);
+}
+
+void BuildHud::TellNothingLeft() {
+    constexpr double kMoment = 6;  // seconds
+    leftUntil_ = Time::Unscaled() + kMoment;
 }
 
 void BuildHud::Refresh() {

@@ -26,6 +26,8 @@ public:
     // Tells builders that what they build isn't stored at the moment, and what they can do. Empty: it is
     void SetUnsavedNotice(std::string why) { unsaved_ = std::move(why), Refresh(); }
 
+    void TellNothingLeft();  // for a moment: the step that the player has just taken back is others' by now
+
     void OnUpdate() override;
     static void Describe(engine::Type<BuildHud>&);
 
@@ -36,6 +38,7 @@ private:
 
     bool mayBuild_ = false, mayManage_ = false, editing_ = false, locked_ = false, isHalted_ = false, isVisitor_ = false;
     std::string schedule_, unsaved_;
+    double leftUntil_ = 0;  // when TellNothingLeft's moment is over
 };
 
 }  // namespace game
