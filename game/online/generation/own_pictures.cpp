@@ -54,10 +54,7 @@ std::optional<std::string> IdIn(const std::string& key, const Kind& kind) {
     return key.substr(begin, key.size() - bare.size());
 }
 
-bool IsLacking(const std::string& key) {
-    const CacheEntry entry = FileCache::Get(CacheTier::Persistent, key);
-    return !entry.Exists() || (!Downloads::IsSure(entry) && Downloads::MayReplace(entry));
-}
+bool IsLacking(const std::string& key) { return !FileCache::Get(CacheTier::Persistent, key).Exists(); }
 
 std::map<std::string, double> tried;  // when each was asked for: what the server has lost is asked for again only later
 const StartupHook begin{Startup::Earliest, [] { tried.clear(); }};

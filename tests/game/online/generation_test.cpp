@@ -331,5 +331,15 @@ TEST_F(LiveryDataTest, PaintThatDoesNotComeLeavesTheBodyAsItWas) {
     }
 }
 
+TEST_F(GenerationTest, AServerGetsNoTextureThatItsLevelsDoNotName) {
+    for (const char* id : {"named", "other"}) FileCache::Get(CacheTier::Temporary, CacheKeys::AiTex(id)).WriteBytes({});
+    replies_ = {Says(R"({"result":{"lacking":["other","named"]}})")};
+    otherwise_ = Says(R"({"result":{}})");
+    const Task<> bringing = AITextureClient::BringLost({"named"});
+    RunUntil([&] { return bringing.Done(); });
+    ASSERT_EQ(requests_.size(), 2u);
+    EXPECT_TRUE(AsText(requests_.back().body).contains("named"));
+}
+
 }  // namespace
 }  // namespace game
