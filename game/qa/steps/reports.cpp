@@ -160,7 +160,12 @@ Task<> MakerAnswers(Words words) {
     }
     std::vector<std::string> call{"server/qa/answer", folder, id};
     call.insert(call.end(), words.begin() + 1, words.end());
-    const auto done = co_await Workers::Run([call] { return RunProgram(call); });
+    const auto done = co_await Workers::Run([call] {
+        constexpr std::chrono::milliseconds kUntilServed(1100);  // the service looks for answers once a second
+        auto result = RunProgram(call);
+        std::this_thread::sleep_for(kUntilServed);  // a tour's frames can be so fast that the screen has given up by then
+        return result;
+    });
     if (!done || done->exitCode) throw Error("He could not answer");
 }
 
