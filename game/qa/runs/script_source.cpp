@@ -132,7 +132,7 @@ void ServeTests() {
     ScriptAsyncBuilder::coroutinePump = [ofLevels = ScriptAsyncBuilder::coroutinePump](ScriptEnumerator routine,
                                                                                        std::function<void()> finished) {
         const auto session = ModSession::Active();
-        if (!TestRun::Active() || (session && session->Current())) return ofLevels(std::move(routine), std::move(finished));
+        if (session && session->Current()) return ofLevels(std::move(routine), std::move(finished));
         Works().push_back(Step(std::move(routine), std::move(finished)));
     };
 }
@@ -152,9 +152,9 @@ std::string TextWithItems(const Value& value) {
 
 // Gives what a script returns, even if it takes a while.
 Task<std::string> ResultOf(CompiledScript script, bool isTest) {
-    const std::shared_ptr<TestRun> run = TestRun::Active();
     // The end of a run also ends what other lines wait for.
-    const auto mayWait = [&] { return isTest || (run ? run->IsParked() : !TestRun::Active()); };
+    const std::shared_ptr<TestRun> helped = isTest ? nullptr : TestRun::Active();
+    const auto mayWait = [&] { return isTest || (helped ? helped->IsParked() : !TestRun::Active()); };
     Value result = script.Evaluate();
     if (const std::optional<ScriptTask> task = ScriptTask::From(result)) {
         for (; !task->IsCompleted(); co_await NextFrame())

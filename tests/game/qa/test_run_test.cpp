@@ -330,6 +330,28 @@ new Steps().Run();)");
     EXPECT_EQ(Stuck() + " " + Status().GetString("output"), "passed 4") << Status()["error"].Serialize();
 }
 
+TEST_F(TestRunTest, LinesThatAreNoTestGiveTheirLastValue) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"1 + 2", R"({"ok":true,"output":"3"})"},
+        {"var a = 20; if (a > 1) { a *= 2; } a + 2;", R"({"ok":true,"output":"42"})"},
+        {"await new Search(\"name=Nothing\").Exists(0)", R"({"ok":true,"output":"False"})"},
+        {"class A { IEnumerator Two() { yield return null; yield return null; }\n"
+         "public async Task<object> Run() { await Two(); return 7; } }\nnew A().Run();",
+         R"({"ok":true,"output":"7"})"},
+        {"var a = 1;\nthrow new Exception(\"no\");", R"({"ok":false,"errors":[{"line":2,"message":"no"}]})"},
+    };
+    for (const auto& [lines, answer] : cases) {
+        static std::string got;
+        got.clear();
+        const auto play = [](std::string script) static -> Task<> {
+            got = (co_await TryScript(std::move(script))).Serialize();
+        };
+        const Task<> playing = play(lines);
+        for (int i = 0; i < 2000 && !playing.Done(); i++) Frame();
+        EXPECT_EQ(got, answer) << lines;
+    }
+}
+
 TEST_F(TestRunTest, OnlyTestsPressButtons) {
     const Json refused = Ask("POST", "/run", "ActionExecutor.Wait(0)");
     EXPECT_FALSE(refused.AsMap()->GetBool("ok", true));
