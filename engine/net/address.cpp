@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <curl/curl.h>
+#include <netdb.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -114,6 +115,25 @@ std::string Web::Escape(std::string_view text) {
         else escaped += {'%', kDigits[(c >> 4) & 15], kDigits[c & 15]};
     }
     return escaped;
+}
+
+std::string OwnAddressTo(const std::string& address) {
+    addrinfo wanted{};
+    wanted.ai_flags = AI_NUMERICHOST, wanted.ai_socktype = SOCK_DGRAM;
+    addrinfo* there = nullptr;
+    if (getaddrinfo(address.c_str(), "9", &wanted, &there) != 0) return "";
+    const int line = socket(there->ai_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    sockaddr_storage here{};
+    socklen_t size = sizeof here;
+    char digits[NI_MAXHOST] = "";
+    // For datagrams, this only chooses the way
+    if (connect(line, there->ai_addr, there->ai_addrlen) == 0 &&
+        getsockname(line, reinterpret_cast<sockaddr*>(&here), &size) == 0)
+        getnameinfo(reinterpret_cast<sockaddr*>(&here), size, digits, sizeof digits, nullptr, 0, NI_NUMERICHOST);
+    close(line);
+    freeaddrinfo(there);
+    const std::string own = digits;
+    return own.substr(0, own.find('%'));
 }
 
 // Whether a program on this machine listens at the port. Sends nothing and needn't wait: within the machine, connecting

@@ -21,6 +21,8 @@ std::optional<SocketAddress> ReadSocketAddress(std::string_view url);  // ws or 
 bool IsLoopback(std::string_view host);  // a name or an address in digits, that of this machine itself
 // Whether houses give this address, in digits, to their own machines, so that each house may have another one there.
 bool IsOfHouse(std::string_view address);
+// This machine's own address on the way to that one, both in digits. Sends nothing. Empty: there is no way.
+std::string OwnAddressTo(const std::string& address);
 bool IsServedHere(int port);  // whether a program on this machine accepts connections at this port
 
 // The path in an address that begins with "file:"; "" if it is none of this machine.

@@ -31,7 +31,8 @@ namespace {
 // Stored: the server that all else there belongs to, and what is known of others, by their names
 constexpr const char *kServerAppId = "CurrentServerAppId", *kServerAddress = "CurrentServerAddress",
                      *kServersElsewhere = "ServersElsewhere", *kSessionsElsewhere = "SessionsElsewhere";
-constexpr const char* kKnown[] = {"CurrentInstallation", SessionProof::kProves, SessionProof::kKnowsPlace};
+constexpr const char* kKnown[] = {"CurrentInstallation", SessionProof::kProves, SessionProof::kKnowsPlace,
+                                  SessionProof::kSeesGame, SessionProof::kTrustedAt};
 
 bool _parseInitializeState = false;
 std::vector<std::function<void()>> _initializeCallbacks;

@@ -10,6 +10,7 @@
 #include "engine/net/address.h"
 #include "engine/net/parse/client.h"
 #include "engine/net/parse/codes.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
@@ -37,6 +38,7 @@ std::shared_ptr<Question> open;    // the player may log in, or connect to anoth
 std::optional<Session> refused;    // the one that this server doesn't know
 std::optional<Session> proved;     // since the start
 std::string provedAt;              // the address in digits that has proved it
+std::string distrustedAt;          // see kTrustedAt
 std::optional<double> lastAnswer;  // of a server that was surely the same, in real seconds
 Subscription login, sleep;
 
@@ -54,9 +56,18 @@ bool IsPassing(int code) {
     return std::ranges::count(std::array{Code::InternalServerError, Code::ConnectionFailed, Code::Timeout, kTooOften}, code);
 }
 
+// The answer says nothing about whoever is signed in by now.
+void NeedStill(const Session& session) {
+    const auto user = ParseAccountAPI::User();
+    if (!user || user->SessionToken() != session.token)
+        throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
+}
+
 struct Told {
     bool isKnown = false;
-    std::string from;  // see WebReply
+    std::string from = {};       // see WebReply
+    std::string own = {};        // the game's own address on the line
+    bool isSeenFromOwn = false;  // the server has seen the question come from there
 };
 
 // `address`: what the proof has to be for. `at`: see WebRequest.
@@ -65,6 +76,7 @@ Task<Told> Ask(Session session, std::string address, std::string at) {
     // A server behind a proxy doesn't know where it is, and takes the word of whoever has signed in there. No proof is like it,
     // since those have a blank.
     const std::string word = session.hasMoved ? "" : Sha256With(session.token, "signed-in-at:" + address);
+    const std::string own = address.empty() ? "" : OwnAddressTo(HostOf(address));
     WebRequest request = Parse::Command{
         .path = "functions/ProveSession",
         .data = Parse::Map{
@@ -72,10 +84,12 @@ Task<Told> Ask(Session session, std::string address, std::string at) {
             {"session", Sha256(AsBytes(session.token))},
             {"question", question},
             {"address", address},
-            {"word", word}}}.Build();
+            {"word", word},
+            {"from", own}}}.Build();
     request.limit = kPatience;
     request.largest = kLargestAnswer;
     request.at = std::move(at);
+    request.once = true;  // on a line of its own: one that is still open may have begun at another address of this machine
     HideMachine(request);
     const WebCall call = Web::Send(request);
     WebReply reply = co_await call;
@@ -86,11 +100,10 @@ Task<Told> Ask(Session session, std::string address, std::string at) {
     const bool isWhole = reply.end == WebEnd::Ok || reply.end == WebEnd::ErrorStatus;
     if (!isWhole) throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
     const Parse::Answer answer = co_await Parse::ReadAnswer(reply.status, reply.body);
-    const auto user = ParseAccountAPI::User();
-    if (!user || user->SessionToken() != session.token)  // the answer says nothing about whoever is signed in by now
-        throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
-    const std::string right = Sha256With(session.token, question + " " + address);
-    co_return Told{answer.data && (*answer.data)["result"]["proof"].Text() == right, reply.from};
+    NeedStill(session);
+    const std::string proof = answer.data ? (*answer.data)["result"]["proof"].Text() : "", text = question + " " + address;
+    const bool isSeen = !own.empty() && proof == Sha256With(Sha256With(session.token, own), text);
+    co_return Told{isSeen || proof == Sha256With(session.token, text), reply.from, own, isSeen};
 }
 
 // What the proof has to be for if the connection leads to this address. Over https, the server's certificate says already that it
@@ -99,6 +112,26 @@ std::string ProofFor(const Session& session, const std::string& from) {
     const std::string url = ParseCfg::GetConfigurationParams().url, here = Ownership::ServerHere();
     if (!IsOfHouse(from) || session.isHidden || url.starts_with("https:")) return session.address;
     return (from.contains(':') ? "[" + from + "]" : from) + here.substr(here.rfind(':'));
+}
+
+// A server that has seen a question come from the game's own address now sees one come from elsewhere. Perhaps a friend's machine
+// has passed it on, and would get the session. But a router with a VPN looks the same, and only the player knows which it is.
+Task<bool> MayPassOn(Session session, std::string own) {
+    if (own == Parse::Client::Stored(kTrustedAt).Text()) co_return true;
+    if (own == distrustedAt) co_return false;
+    const LanguageKey question{"server_by_another",
+                               "Your server can only be reached by way of another machine here, such as a router with a "
+                               "VPN. Whoever runs that machine could use your account. Do you trust them?"};
+    const auto answer = ConfirmDialogBuilder::Create(question)
+                            .WithConfirmKey({"server_by_another_trusted", "I trust them"})
+                            .WithDenyKey({"server_by_another_not", "Not now"})
+                            .WithFocusOnBack()
+                            .BuildAwaitResult();
+    const bool isTrusted = co_await answer == ConfirmDialogResult::Confirmed;
+    NeedStill(session);
+    if (isTrusted) Parse::Client::Store(kTrustedAt, own);
+    else distrustedAt = own;
+    co_return isTrusted;
 }
 
 // Throws the fault if the server can't answer now.
@@ -111,10 +144,15 @@ Task<bool> AskServer(Session session) {
         // house, which may pass on what it is asked.
         if (const std::string address = ProofFor(session, told.from); address != session.address)
             told = co_await Ask(session, address, told.from);
-        if (told.isKnown && IsOfHouse(told.from) && !session.isHidden) Parse::Client::Store(kKnowsPlace, true);
+        const bool isInHouse = IsOfHouse(told.from) && !session.isHidden;
+        if (told.isKnown && isInHouse) Parse::Client::Store(kKnowsPlace, true);
         // The server at home knows the session, and its own address. So this is another machine, which passes on what it is asked.
         // The player stays signed in, and isn't asked for the password here.
         if (isAlive && !told.isKnown && Parse::Client::Stored(kKnowsPlace).Bool())
+            throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
+        if (told.isSeenFromOwn) Parse::Client::Store(kSeesGame, true);
+        const bool isPassedOn = isInHouse && !told.isSeenFromOwn && Parse::Client::Stored(kSeesGame).Bool();
+        if (told.isKnown && isPassedOn && !co_await MayPassOn(session, told.own))
             throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
         if (told.isKnown) {
             proved = session;
@@ -136,6 +174,7 @@ Task<> Learn() {
     proved.reset();
     if (!user) co_return;
     Parse::Client::Store(kKnowsPlace, false);  // it may stand behind a proxy by now
+    Parse::Client::Store(kSeesGame, {});
     const Session session{user->Id(), user->SessionToken(), PlaceOfProof(false)};
     try {
         if (!co_await AskServer(session)) co_await AskServer({session.player, session.token, "", false, true});
@@ -159,7 +198,7 @@ void LeaveBehind() {
 }
 
 const StartupHook begin{Startup::Earliest, [] {
-                            open.reset(), refused.reset(), proved.reset(), lastAnswer.reset();
+                            open.reset(), refused.reset(), proved.reset(), lastAnswer.reset(), distrustedAt.clear();
                             Parse::Client::beforeSignIn = &LeaveBehind;
                             login = ParseAccountAPI::OnLogin.Add([] { Learn().Forget(); });
                             sleep = Lifecycle::Paused.Add([](bool slept) {

@@ -17,6 +17,11 @@ namespace game::SessionProof {
 inline constexpr const char* kProves = "ServerProves";
 // Stored: it also knows its own address in the house, which servers behind a proxy don't.
 inline constexpr const char* kKnowsPlace = "ServerKnowsPlace";
+// Stored: since the player signed in, it has seen a question come from the game's own address, and must do so again. Where
+// addresses are changed on the way, it never does.
+inline constexpr const char* kSeesGame = "ServerSeesGame";
+// Stored: the game's own address at which the player trusts whoever passes its questions on
+inline constexpr const char* kTrustedAt = "TrustedAt";
 
 struct Session {
     std::string player, token;

@@ -70,11 +70,17 @@ function isSignedIn(address, token, word) {
     word === signed(token, `signed-in-at:${address}`);
 }
 
+// A machine in a friend's house may have our address there, and pass the question on by a VPN. So games also tell their own address
+// on the line (`from`). If we see the question come from there, the proof is made with a key for that line, which nobody else can
+// have us make. Routers may change addresses on the way, and older games tell none: they get the proof that is the same everywhere.
+const keyFor = (token, from) => from && from === plain(failures.response().req.ip ?? '') ? signed(token, from) : token;
+
 // `session`: the digest of the session's token. `address`: where the game has found us, if that is new to it; then the proof
-// holds for this address alone. `word`: see above.
-define('ProveSession', anybody, perMinute(300), {player: Id, session: Text(64), question: Text(64), address: Words(300), word: Words(64)}, async ({params: {player, session, question, address, word}}) => {
+// holds for this address alone. `word`, `from`: see above.
+const QUESTION = {player: Id, session: Text(64), question: Text(64), address: Words(300), word: Words(64), from: Words(64)};
+define('ProveSession', anybody, perMinute(300), QUESTION, async ({params: {player, session, question, address, word, from}}) => {
   const all = await sql('SELECT "sessionToken" AS token FROM "_Session" WHERE "user" = $1 AND ("expiresAt" IS NULL OR "expiresAt" > $2)', [player, new Date()]);
   const known = all.find(({token}) => createHash('sha256').update(token).digest('hex') === session);
   if (!known || (address && !isSignedIn(address, known.token, word) && !await isOurs(address))) return {};
-  return {proof: signed(known.token, `${question} ${address}`)};
+  return {proof: signed(keyFor(known.token, from), `${question} ${address}`)};
 });

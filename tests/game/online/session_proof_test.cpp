@@ -26,6 +26,7 @@ protected:
         const char* from = "";  // where its name leads
         bool passesOn = false;  // what it is asked, to the server at home, which gives no proof for another one's address
         bool hangs = false;     // when it is asked for a proof: the question goes to its address
+        bool seesGame = false;  // the question comes from where the game says that it is
     };
 
     void Visit(const Server& server) {
@@ -76,7 +77,9 @@ private:
     std::string Proof(const Server& server, const WebRequest& request) const {
         const Parse::Data asked = Parse::ReadJson(AsText(request.body)).value;
         const bool gives = server.knows && !(server.passesOn && asked["address"].Text().contains(server.from));
-        return gives ? Sha256With(given_, asked["question"].Text() + " " + asked["address"].Text()) : "guessed";
+        const std::string own = asked["from"].Text(),
+                          key = server.seesGame && !own.empty() ? Sha256With(given_, own) : given_;
+        return gives ? Sha256With(key, asked["question"].Text() + " " + asked["address"].Text()) : "guessed";
     }
 
     Subscription answering_;
@@ -148,6 +151,29 @@ TEST_F(VisitsTest, ANameThatLeadsIntoAHouseNeedsAProofForTheAddressBehindIt) {
             EXPECT_EQ(one.at, home.from) << "the name may lead elsewhere by now";
     Visit({kHome, "home", true, false, "203.0.113.7"});
     EXPECT_TRUE(HasHeard("X-Parse-Session-Token", kSession)) << "a server behind a router doesn't know its own address";
+}
+
+// A friend's machine may have the server's address in his house, and pass the question on by a VPN. So may an honest router.
+TEST_F(VisitsTest, WhereAnotherMachinePassesQuestionsOnThePlayerIsAskedWhetherTheyTrustIt) {
+    Server home{"http://127.0.0.1:7461", "home", true, false, "127.0.0.1"}, byAnother = home;
+    home.seesGame = true;
+    const auto hasSession = [&] { return HasHeard("X-Parse-Session-Token", kSession); };
+    Visit(byAnother), LogIn(), Visit(byAnother);
+    EXPECT_TRUE(hasSession()) << "addresses are always changed on the way there";
+    Visit(home);
+    EXPECT_TRUE(hasSession());
+    Visit(byAnother);
+    EXPECT_FALSE(hasSession());
+    EXPECT_EQ(Popups("deny").size(), 1u);
+    ParseAccountAPI::RefreshUser().Forget(), Run(0.5);
+    EXPECT_FALSE(hasSession());
+    EXPECT_TRUE(Popups().empty()) << "once is enough";
+    EXPECT_TRUE(ParseAccountAPI::User()) << "she is still signed in at home";
+    Visit(byAnother);
+    EXPECT_EQ(Popups("confirm").size(), 1u);
+    EXPECT_TRUE(hasSession());
+    Visit(home), Visit(byAnother);
+    EXPECT_TRUE(hasSession()) << "it is the router that she trusts";
 }
 
 // A game may run for days, on a machine that is carried to another house.

@@ -47,6 +47,21 @@ test('behind a proxy in the house, a server proves itself where the player has s
   ]) assert.equal(await isProved(address, signedInAt, sender), isRight, `${address} for ${sender}`);
 });
 
+test('the proof is for the line if the question comes from where the game says that it is', async () => {
+  const emma = await backend.join('Emma'), {objectId} = await backend.send('GET', 'users/me', undefined, emma);
+  const signed = (key, text) => createHmac('sha256', key).update(text).digest('hex');
+  for (const [from, sender, isForLine] of [
+    ['192.168.0.9', '192.168.0.9', true],
+    ['fd00::9', 'fd00::9', true],
+    ['192.168.0.33', '10.8.0.5', false],  // a friend's machine passes on what a laptop in his house asks. Or an honest router
+    ['', '192.168.0.9', false],  // an older game
+  ]) {
+    const parameters = {player: objectId, session: createHash('sha256').update(emma).digest('hex'), question: 'x7', address: '', from};
+    const {result} = await backend.send('POST', 'functions/ProveSession', parameters, undefined, {'X-Forwarded-For': sender});
+    assert.equal(result.proof, signed(isForLine ? signed(emma, from) : emma, 'x7 '), `${from} by ${sender}`);
+  }
+});
+
 // The operator has named the machine's address in the house. In another house, another machine has it.
 test('whoever comes by a tunnel that ends on the machine is not taken for somebody in the house', async () => {
   const home = Object.assign(new Backend(), {folder: `${backend.folder}_home`, address: '192.168.77.7', env: {GRAVELMAW_PROXY: ''}});
