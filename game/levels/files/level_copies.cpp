@@ -366,6 +366,7 @@ Task<> TakeNewName(std::shared_ptr<InAccount> there, LevelPtr here) try {
 }
 
 Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
+    const std::string player = Ownership::Player();
     const Bytes bytes = co_await ReadLevel(there);
     co_await DeserializeLevel(bytes);  // throws if it is none, before it takes room on the disk
     const auto picture = co_await PictureOf(there);
@@ -376,6 +377,7 @@ Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
     // What the account has lost becomes a level of its own here.
     if (here && !there->revision->States().HasGoneOnFrom(here->lineage) && !(co_await StillHas(here)).value_or(false))
         LocalLevels::NoteInAccount(*here, "");
+    if (Ownership::Player() != player) throw Error("Its maker has signed out");  // it would belong to the next player
     const PublishedLevel& record = *there->level;
     for (const char* field : {"Name", "GameModeData", "ScriptedModeNames"}) level->Set(field, Told(*there, field));
     if (record.IsPublished() || record.ownId.empty()) LocalLevels::NoteStored(*level, record);

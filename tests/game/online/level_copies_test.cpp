@@ -167,6 +167,39 @@ TEST_F(LevelCopiesTest, ANewNameStaysThoughAnotherMachineBuildsOn) {
     EXPECT_EQ(BytesOf(Here()), Containing("ramps, cars and buses"));
 }
 
+TEST_F(LevelCopiesTest, ANameThatWasGivenHereStaysThoughAnotherMachineGivesOne) {
+    Save("ramps");
+    Compare();
+    GoTo("laptop");
+    Compare();
+    const LevelPtr renamed = Here();
+    renamed->SetName("Dusty Castle");
+    Save("ramps", renamed);
+    Compare();
+    GoTo("desktop");
+    const LevelPtr open = Here();
+    open->SetName("Mud Hole");
+    Save("ramps", open);
+    Compare();
+    EXPECT_EQ(Here()->Name(), "Mud Hole");
+}
+
+TEST_F(LevelCopiesTest, WhoeverSignsOutWhileLevelsComeLeavesNoneToTheNextPlayer) {
+    Save("ramps");
+    Compare();
+    for (const auto& [machine, meanwhile] : {std::pair("laptop", "GetLevelCopy"), std::pair("netbook", "/files/")}) {
+        GoTo(machine);
+        const Subscription signingOut = Web::Answer([&](const WebRequest& request) -> std::optional<WebReply> {
+            if (request.url.contains(meanwhile)) Ownership::SetPlayer("ben");
+            return {};
+        });
+        Compare();
+        EXPECT_EQ(Ownership::Player(), "ben");
+        EXPECT_TRUE(LocalLevels::All().empty()) << meanwhile;
+        Ownership::SetPlayer(ParseAccountAPI::User()->Id());
+    }
+}
+
 TEST_F(LevelCopiesTest, WhatWasSavedOnTwoMachinesStaysTwice) {
     ChangeOnLaptop();
     const auto there = Await(LevelCopies::Find(Here())).Value();
