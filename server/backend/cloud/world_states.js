@@ -76,7 +76,7 @@ define('buildworld_loadCheckpoint', managerOf('worldId'), perMinute(30), {worldI
 // them to end.
 define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), {worldId: Id, checkpointId: Id, frameOnly: Flag}, (request, asked) => change(asked, async world => {
   const checkpoint = await checkpointIn(request, world);
-  await keepCheckpoint(world, 'restore', 'pre-restore');
+  await keepCheckpoint(world, 'restore', 'pre-restore', checkpoint);
   await goBack(world, checkpoint);
   await world.save({revision: world.get('revision') + 1, restores: (world.get('restores') ?? 0) + 1}, MASTER);
   for (const plot of await allPlots(world)) {

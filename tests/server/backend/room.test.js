@@ -180,18 +180,25 @@ test('nor do many accounts of one address publish without end', options, async (
 });
 
 test('what a world keeps counts for its owner, and its old checkpoints make room, but never the last ones', options, async () => {
-  const [vera, friend] = [await backend.join('Vera'), await backend.join('Wim')], build = bytes(12 * MB);
+  const [vera, friend] = [await backend.join('Vera'), await backend.join('Wim')], build = bytes(11 * MB);
   const {result: {objectId}} = await backend.call('buildworld_create_v3', {name: 'Hilltown', maxPlayers: 4}, vera);
   backend.sql(`UPDATE "BuildWorld" SET trusted = to_jsonb(ARRAY(SELECT "objectId" FROM "_User" WHERE username = 'Wim')) WHERE "objectId" = '${objectId}'`);
   const named = () => backend.sql(`SELECT state FROM "BuildCheckpoint" WHERE "worldId" = '${objectId}' ORDER BY "createdAt"`).split('\n'), first = [];
+  let beforeRestore;
   await backend.setClock(backend.now() + DAY);
   for (let revision = 1; revision <= 9; revision++) {
     assert.deepEqual((await backend.call('buildworld_saveState_v2', {objectId, revision, dataBytes: build}, revision % 2 ? vera : friend)).result, {ok: true, revision});
-    if (revision === 2) first.push(...named());
+    if (revision === 2) {
+      first.push(...named());
+      const [{checkpointId}] = (await backend.call('buildworld_history', {worldId: objectId}, vera)).result;
+      await backend.call('buildworld_loadCheckpoint', {worldId: objectId, checkpointId, additions: true}, vera);
+      beforeRestore = named().at(-1);
+    }
     await backend.setClock(backend.now() + DAY);
   }
-  assert.equal(named().length, 4);
+  assert.equal(new Set(named()).size, 5);
   assert.ok(!named().includes(first[0]), 'the oldest goes first');
+  assert.ok(named().includes(beforeRestore), 'what stood before a restore stays');
   const there = fs.readdirSync(path.join(backend.folder, UPLOADS)).map(decodeURIComponent);
   assert.ok(named().every(name => there.includes(name)) && !there.includes(first[0]));
   const send = who => backend.send('POST', 'files/e.bin', new Uint8Array(15 * MB), who);

@@ -257,6 +257,12 @@ test('the owner\'s game reads an earlier state of all files, and what stands now
   assert.deepEqual([label, plotCount], ['pre-restore', 1]);
   assert.match(await refusal(ben, 'buildworld_loadCheckpoint', {worldId, checkpointId}), /somebody else/);
 
+  // What stands now is kept each time, but never in place of the state that is wanted.
+  backend.sql(`INSERT INTO "BuildCheckpoint" ("objectId", "createdAt", "worldId", kind, state)
+    SELECT 'later' || n, "createdAt" + n * interval '1 s', "worldId", 'restore', state FROM "BuildCheckpoint", generate_series(1, 48) n WHERE "objectId" = '${checkpointId}'`);
+  await read();
+  assert.deepEqual(await read(), ['house', 'a: hut+shed']);
+
   backend.sql('UPDATE "BuildCheckpoint" SET plots = NULL');  // as older servers have kept them
   assert.deepEqual(await read(), ['house', 'a: hut+shed+barn'], 'or else the plot as it was kept next');
 });
