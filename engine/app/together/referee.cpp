@@ -85,7 +85,8 @@ void Referee::Read(const std::string& line) {
     const std::string who = line.substr(0, colon);
     bool isKnown = false;
     for (Player& player : players_) {
-        if (colon == std::string::npos || (who != "all" && who != std::to_string(player.number))) continue;
+        const bool isAsked = who == "all" ? !player.closing && player.post : who == std::to_string(player.number);
+        if (colon == std::string::npos || !isAsked) continue;
         isKnown = true;
         const std::string step = line.substr(colon + 2);
         if (Do(player, step)) continue;
