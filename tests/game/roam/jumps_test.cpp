@@ -70,7 +70,7 @@ TEST_F(JumpsTest, WhoTumblesUpAWallTakesNoBar) {
     Play(mode, 0.2);
     trucks[a].rotation = {};
     trucks[a].position.y = kStands;
-    Play(mode, 0.2);
+    Play(mode, 2);
     EXPECT_EQ(At(a).score, 0);
     Jump(mode, a, 5);
     EXPECT_EQ(At(a).score, 55) << "a rise counts from the lowest point before it";

@@ -21,7 +21,7 @@ namespace {
 
 constexpr float kHigh = 70, kRoundNeeds = 34;
 constexpr int kSecondHunterFrom = 5, kCatch = 100, kFakeCosts = 20;
-constexpr double kFakeRests = 3;
+constexpr double kFakeRests = 3, kFallRests = 5;  // seconds
 
 uint32_t Hash(uint32_t x) {
     x = (x ^ x >> 16) * 0x7FEB352Du;
@@ -133,12 +133,12 @@ void Mode::Cleanup(Context& ctx) {
     EventModeBase::Cleanup(ctx);
 }
 
-// Hiders who fall are found, and hunters pay as for a fake, or who only holds the throttle would find most. Bots are put back
-// here, players by their own visuals a little later.
+// Hiders who fall are found, and hunters pay as for a fake, and rest once they are back on the deck: else who only holds the
+// throttle would find most. Bots are put back here, players by their own visuals a little later.
 void Mode::HandleFalls(Context& ctx) {
     const Vec3 centre = DeckCenter(ctx);
     for (const int slot : ctx.JoinedSlots()) {
-        const Participant p = *ctx.TryGetParticipant(slot);
+        Participant p = *ctx.TryGetParticipant(slot);
         const auto at = TruckPos(ctx, p);
         if (!at || at->y > centre.y - kFalls) continue;
         if (IsDisguised(ctx, p)) {
@@ -146,6 +146,9 @@ void Mode::HandleFalls(Context& ctx) {
             ctx.BroadcastModeFx(uint8_t(Fx::Exposed), *at, slot);
         } else if (StepOf(ctx) == Step::Hunt && ctx.CurrentTick() >= p.aux3) {
             Penalise(ctx, slot);
+        } else if (StepOf(ctx) == Step::Hunt) {
+            p.aux3 = ctx.In(kFallRests);
+            ctx.SetParticipant(slot, p);
         }
         if (p.IsBot()) ctx.MoveTruck(p, RespawnPoint(centre), {});
     }

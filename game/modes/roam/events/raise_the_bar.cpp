@@ -22,7 +22,8 @@ using Context = IFreeroamEventContext;
 
 // What the event keeps in the context. For a participant, `aux` counts ticks as the holder and `markTick` is when they last
 // took the bar. A human's `aux2` is their lowest clearance before a flight and `aux3` the highest since, in centimetres,
-// and `role` the last placement of their truck, with which a flight is over; a bot's `aux2` is the tick of its next jump.
+// `role` the last placement of their truck, with which a flight is over, and `letterMask` for how many ticks they must stay on
+// their wheels before the jump counts; a bot's `aux2` is the tick of its next jump.
 enum Data { kHolder, kBar, kBarSince };  // slot + 1; dm; the tick at which it was set, or 0 if nobody has set it
 enum Point { kSpot };
 
@@ -83,12 +84,14 @@ void Mode::Tick(Context& ctx) {
     });
 }
 
-// Rates a jump when the truck comes down again, by how far it rose above the lowest point before. Who tumbles must get back onto
-// the wheels first, or driving into a wall at full speed would be the best jump.
+// Rates a jump when the truck comes down again, by how far it rose above the lowest point before. Who has turned over on the way
+// must first land on the wheels and stay on them, or driving into a wall at full speed would be the best jump.
 void Mode::TickFlight(Context& ctx, int slot) {
     constexpr float kAbove = 0.5f, kReach = 80;
-    constexpr float kUpright = 0.7f;          // cosine of 45 degrees
+    constexpr float kUpright = 0.5f;          // cosine of 60 degrees
     constexpr int kFell = 120, kLeast = 200;  // cm
+    constexpr double kStays = 1;              // seconds
+    constexpr float kFalls = -2;              // m/s: after such a fall, a truck that is slower has touched the ground
     Participant p = *ctx.TryGetParticipant(slot);
     const auto truck = ctx.TruckOf(p);
     const auto ground = truck ? Ground::Under(truck->position, kAbove, kReach) : std::nullopt;
@@ -97,10 +100,16 @@ void Mode::TickFlight(Context& ctx, int slot) {
     const int clearance = std::max(RoundToInt((at.y - ground->point.y) * 100), 1);
     int &lowest = p.aux2, &highest = p.aux3, rise = 0;
     const bool wasPlaced = std::exchange(p.role, uint8_t(truck->moves)) != uint8_t(truck->moves);
+    const bool isUpright = truck->Up().y > kUpright, isFalling = truck->velocity.y < kFalls;
+    uint8_t& mustStay = p.letterMask;
+    if (!isUpright) mustStay = uint8_t(std::min(kStays / ctx.TickSeconds(), 255.));
+    else if (mustStay && !isFalling) mustStay--;
     if (wasPlaced || lowest < 1 || clearance < lowest) lowest = highest = clearance;
     else if (clearance > highest) highest = clearance;
-    else if (highest - clearance < kFell || truck->Up().y < kUpright) return;
-    else rise = highest - lowest, lowest = highest = clearance;
+    else if (highest - clearance >= kFell) {
+        if (!mustStay) rise = highest - lowest;
+        if (!mustStay || (!isUpright && !isFalling)) lowest = highest = clearance;
+    }
     ctx.SetParticipant(slot, p);
     if (rise >= kLeast) BankJump(ctx, slot, RoundToInt(float(rise) / 10), {at.x, ground->point.y, at.z});
 }
