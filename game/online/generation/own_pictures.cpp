@@ -12,12 +12,15 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/time.h"
 #include "engine/core/wait.h"
+#include "engine/net/parse/codes.h"
+#include "engine/net/parse/query.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/needed_files.h"
 #include "game/framework/rendering/ktx2_texture.h"
+#include "game/online/backend/failures.h"
 #include "game/online/backend/ownership.h"
 #include "game/online/generation/downloads.h"
-#include "game/online/generation/livery_client.h"
+#include "game/online/generation/records.h"
 #include "game/online/generation/texture_client.h"
 
 using namespace engine;
@@ -28,12 +31,23 @@ namespace {
 // Where the server has the picture with this id. Empty: nowhere
 Task<std::string> PaintAt(std::string id) { return Downloads::Ensure("AI_EnsureLiveryGpu", std::move(id), "ktx2", {}); }
 Task<std::string> PictureAt(std::string id) { return Downloads::Ensure("AI_EnsureGenericGpu", std::move(id), "ktx2", {}); }
+// A failure is no error in the log: nobody waits for it, and the server may be off for days.
+template <class T> Task<Response<std::shared_ptr<T>>> Find(std::string id) {
+    try {
+        co_return co_await Parse::Query::Get<T>(std::move(id));
+    } catch (const std::exception&) {
+        co_return std::current_exception();
+    }
+}
 Task<std::string> IconAt(std::string id) {
-    const auto event = co_await ZOZizizaClient::GetEvent(std::move(id));
+    const auto event = co_await Find<ZOZizizaEvent>(std::move(id));
     co_return event.Success() ? event.Value()->iconFile().url : "";
 }
 Task<std::string> TextureAt(std::string id) {
-    const auto event = co_await AITextureClient::GetEvent(std::move(id));
+    auto event = co_await Find<AITextureEvent>(id);
+    const BackendFault* const fault = ParseUtil::FindParseException(event.Exception());
+    if (fault && fault->Code() == Parse::Code::ObjectNotFound)
+        event = co_await AITextureClient::GetEvent(std::move(id));  // the player may have brought it under this id
     co_return event.Success() ? event.Value()->resultFile().url : "";
 }
 
