@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -68,50 +67,49 @@ std::optional<std::string> IdIn(const std::string& key, const Kind& kind) {
     return key.substr(begin, key.size() - bare.size());
 }
 
+// What was asked for in this round, or shortly before. The server may have lost it
+std::set<std::string> asked;
+double nextRound = 0;
+const StartupHook begin{Startup::Earliest, [] { asked.clear(), nextRound = 0; }};
+
 bool IsLacking(const std::string& key) { return !FileCache::Get(CacheTier::Persistent, key).Exists(); }
-
-std::map<std::string, double> tried;  // when each was asked for: what the server has lost is asked for again only later
-const StartupHook begin{Startup::Earliest, [] { tried.clear(); }};
-
 std::set<std::string> Lacking() {
-    constexpr double kAgain = 60;  // seconds
     std::set<std::string> lacking;
     for (const auto& [thing, needs] : NeededFiles::All())
         if (needs.owner == Ownership::Player())
-            std::ranges::copy_if(needs.keys, std::inserter(lacking, lacking.end()), &IsLacking);
-    std::erase_if(lacking, [](const std::string& key) {
-        const auto last = tried.find(key);
-        return last != tried.end() && Time::Real() < last->second + kAgain;
-    });
+            std::ranges::copy_if(needs.keys, std::inserter(lacking, lacking.end()),
+                                 [](const std::string& key) { return !asked.contains(key) && IsLacking(key); });
     return lacking;
 }
 
-Task<> FetchOne(std::string key) {
-    for (const Kind& kind : kKinds) {
-        const auto id = IdIn(key, kind);
-        if (!id) continue;
-        const std::string url = co_await kind.find(*id);
-        if (url.empty()) co_return;
-        const Response<Bytes> file = co_await Downloads::Get(url, {});
-        const bool isWhole = file.Success() && (!key.ends_with(".ktx2") || Ktx2Texture::IsLikelyKtx2(file.Value()));
-        // Somebody may have looked at it meanwhile
-        if (isWhole && NeededFiles::Has(key) && IsLacking(key))
-            co_await Downloads::Keep(FileCache::Get(CacheTier::Persistent, key), file.Value());
-    }
+Task<> FetchOne(std::string key, const Kind* kind, std::string id) {
+    const std::string url = co_await kind->find(std::move(id));
+    if (url.empty()) co_return;
+    const Response<Bytes> file = co_await Downloads::Get(url, {});
+    const bool isWhole = file.Success() && (!key.ends_with(".ktx2") || Ktx2Texture::IsLikelyKtx2(file.Value()));
+    // Somebody may have looked at it meanwhile
+    if (isWhole && NeededFiles::Has(key) && IsLacking(key))
+        co_await Downloads::Keep(FileCache::Get(CacheTier::Persistent, key), file.Value());
 }
 
 Task<> FetchAll() {
-    constexpr double kPause = 0.3;  // seconds. The server answers each player so often only, and the game has questions, too
+    // Seconds. The server answers each player so often only, and the game has questions, too
+    constexpr double kPause = 0.3, kRound = 60;
     static bool isRunning = false;
     if (std::exchange(isRunning, true)) co_return;
     const std::shared_ptr<void> running(nullptr, [](void*) { isRunning = false; });
+    if (Time::Real() >= nextRound) asked.clear(), nextRound = Time::Real() + kRound;
     // Again, since more may be needed by then
     for (std::set<std::string> lacking = Lacking(); !lacking.empty(); lacking = Lacking())
         for (const std::string& key : lacking) {
-            if (!Ownership::IsSignedIn()) co_return;
-            tried[key] = Time::Real();
-            co_await FetchOne(key);
-            co_await RealSeconds(kPause);
+            asked.insert(key);
+            for (const Kind& kind : kKinds) {
+                const std::optional<std::string> id = IdIn(key, kind);
+                if (!id) continue;
+                if (!Ownership::IsSignedIn()) co_return;
+                co_await FetchOne(key, &kind, *id);
+                co_await RealSeconds(kPause);
+            }
         }
 }
 
