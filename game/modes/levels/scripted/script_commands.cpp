@@ -37,6 +37,7 @@ const engine::StartupHook hook{engine::Startup::BeforeFirstScene, [] {
 
 ScriptEntryPtr EntryOf(const std::string& id) { return Data() ? Data()->Find(id) : nullptr; }
 
+// The ids of the scripts that run in the test drive.
 std::vector<std::string> Running() {
     std::vector<std::string> ids;
     const ModSystem* const mods = ModSystem::InstanceOrNull();
@@ -54,11 +55,14 @@ GameModeRunnerBase* Runner() {
     return nullptr;
 }
 
+// Changes the open level, if there is one.
 ModFailure InLevel(const std::function<ModFailure(ScriptedModeData&)>& change) {
     return Data() ? change(*Data()) : kNoLevel;
 }
 
-// Objects without a reference yet are offered by their numbers, so that merely looking at the list changes nothing.
+// ---- How the page names objects: by references, which the level stores. An object gets its reference when a setting first names it.
+// Until then it is offered as "i:" and its number, so that merely looking at the list changes nothing.
+
 std::string ChoiceValue(const SceneObject& object) {
     const std::string key = ScriptEntityId::SharedKey(object);
     return key.starts_with("n:") ? "i:" + std::to_string(object.InstanceId()) : key;
@@ -71,6 +75,7 @@ SceneObject* Resolved(const std::string& reference) {
     return nullptr;
 }
 
+// The reference that the level stores.
 std::string ToStored(const std::string& reference) {
     if (!reference.starts_with("i:")) return reference;
     SceneObject* const object = Resolved(reference);
@@ -118,8 +123,8 @@ ModFailure KrbScriptCommands::SetEnabled(const std::string& id, bool enabled) {
     return InLevel([&](ScriptedModeData& data) { return data.SetEnabled(id, enabled); });
 }
 
-ModFailure KrbScriptCommands::SetSetting(const std::string& id, const std::string& field, const ModFailure& value) {
-    return InLevel([&](ScriptedModeData& data) { return data.SetLevelSetting(id, field, value.value_or("")); });
+ModFailure KrbScriptCommands::SetSetting(const std::string& id, const std::string& field, const std::string& value) {
+    return InLevel([&](ScriptedModeData& data) { return data.SetLevelSetting(id, field, value); });
 }
 
 ModFailure KrbScriptCommands::Move(const std::string& id, int index) {
@@ -134,8 +139,7 @@ IModLevelHost::Added KrbScriptCommands::Add(const std::string& source, const std
                                             const std::string& name) {
     using Id = std::optional<std::string>;
     const auto onMain = [](std::function<Id()> add) {
-        const std::optional<Id> added = engine::Main::Call(std::move(add));
-        return Added{added ? added->value_or("") : "", {}};
+        return Added{engine::Main::Call(std::move(add)).value_or(Id()).value_or(""), {}};
     };
     if (source == "templates")
         return onMain([=] { return Data() ? Data()->CreateEntry(kind, name, item, false) : std::nullopt; });
@@ -304,12 +308,11 @@ std::vector<ModPropertyChoice> KrbScriptCommands::Choices(ScriptPropertyKind kin
     return choices;
 }
 
-void KrbScriptCommands::BeginPick(std::function<void(ModFailure reference)> picked) {
-    if (!Data()) return picked(std::nullopt);
+void KrbScriptCommands::BeginPick(std::function<void(std::string reference)> picked) {
+    if (!Data()) return picked("");
     if (auto* const dialog = First<ScriptIdeDialog>()) dialog->Close();  // the dialog would cover the level
-    Data()->PickObject([picked = std::move(picked)](SceneObject* object) {
-        picked(object ? ModFailure(ScriptEntityId::Reference(*object)) : std::nullopt);
-    });
+    Data()->PickObject(
+        [picked = std::move(picked)](SceneObject* object) { picked(object ? ScriptEntityId::Reference(*object) : ""); });
 }
 
 void KrbScriptCommands::CancelPick() {

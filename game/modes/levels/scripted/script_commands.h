@@ -20,7 +20,7 @@ public:
     int64_t Revision() override;
     ModFailure LockedReason() override;
     ModFailure SetEnabled(const std::string& id, bool enabled) override;
-    ModFailure SetSetting(const std::string& id, const std::string& field, const ModFailure& value) override;
+    ModFailure SetSetting(const std::string& id, const std::string& field, const std::string& value) override;
     ModFailure Move(const std::string& id, int index) override;
     ModFailure MakeDefault(const std::string& id) override;
     Added Add(const std::string& source, const std::string& item, const std::string& kind, const std::string& name) override;
@@ -40,7 +40,7 @@ public:
     const IModEntry* Entry(const std::string& id) const override;
     bool SetValue(const std::string& id, const std::string& field, const std::string& value) override;
     std::vector<ModPropertyChoice> Choices(ScriptPropertyKind) override;
-    void BeginPick(std::function<void(ModFailure reference)> picked) override;
+    void BeginPick(std::function<void(std::string reference)> picked) override;
     void CancelPick() override;
     bool Select(const std::string& reference) override;
 

@@ -7,13 +7,13 @@
 namespace game {
 namespace {
 
-Json PathResult(const ModFailure& path) { return Json::Map{{"ok", true}, {"path", path}}; }
+Json PathResult(const std::optional<std::string>& path) { return Json::Map{{"ok", true}, {"path", path}}; }
 
 // A value as a text, which is how a level keeps its settings.
-ModFailure ValueText(const Json& value) {
+std::string ValueText(const Json& value) {
     if (value.AsText()) return *value.AsText();
     if (value.AsBool()) return *value.AsBool() ? "True" : "False";
-    return value.AsNumber() ? std::optional(value.Serialize()) : std::nullopt;
+    return value.AsNumber() ? value.Serialize() : "";
 }
 
 Json::List ChoiceList(const std::vector<ModLevelChoice>& choices) {

@@ -24,13 +24,13 @@ public:
     virtual int64_t Revision() = 0;         // grows with each change to the level
     virtual ModFailure LockedReason() = 0;  // why it can't be changed now
     virtual ModFailure SetEnabled(const std::string& id, bool enabled) = 0;
-    virtual ModFailure SetSetting(const std::string& id, const std::string& field, const ModFailure& value) = 0;
+    virtual ModFailure SetSetting(const std::string& id, const std::string& field, const std::string& value) = 0;
     virtual ModFailure Move(const std::string& id, int index) = 0;
     virtual ModFailure MakeDefault(const std::string& id) = 0;
 
     // Add and Update get scripts from a library. Call them on a worker thread, since they may wait for the backend.
     struct Added {
-        std::string id;  // "": the failure says why
+        std::string id;  // "": it wasn't added. The failure says why, if that is known
         ModFailure failure;
     };
     virtual Added Add(const std::string& source, const std::string& item, const std::string& kind,
@@ -68,8 +68,8 @@ public:
     virtual const IModEntry* Entry(const std::string& id) const = 0;
     virtual bool SetValue(const std::string& id, const std::string& field, const std::string& value) = 0;
     virtual std::vector<ModPropertyChoice> Choices(ScriptPropertyKind) = 0;  // for the kinds Object and Prefab
-    // `reference` is empty if the player has picked none
-    virtual void BeginPick(std::function<void(ModFailure reference)> picked) = 0;
+    // The player picks an object in the level. `reference` is "" if they have picked none.
+    virtual void BeginPick(std::function<void(std::string reference)> picked) = 0;
     virtual void CancelPick() = 0;
     virtual bool Select(const std::string& reference) = 0;  // selects the object, and shows it
 };

@@ -46,7 +46,7 @@ struct Picked {
     std::mutex lock;
     std::condition_variable changed;
     bool done = false;
-    ModFailure reference;
+    std::string reference;
 };
 
 }  // namespace
@@ -161,23 +161,23 @@ std::optional<std::string> ModIdeProperties::Pick(const std::string& request) {
             return IdeCommandResult::Error(property.label + " isn't a level object.");
         const auto picked = std::make_shared<Picked>();
         OnMain([this, picked] {
-            host_.BeginPick([picked](ModFailure reference) {
+            host_.BeginPick([picked](std::string reference) {
                 const std::scoped_lock hold(picked->lock);
                 picked->done = true, picked->reference = std::move(reference);
                 picked->changed.notify_all();
             });
             return true;
         });
-        ModFailure reference;
+        std::string reference;
         {
             std::unique_lock hold(picked->lock);
             if (picked->changed.wait_for(hold, pickTimeout, [&] { return picked->done; })) reference = picked->reference;
             else hold.unlock(), cancel();
         }
-        if (!reference) return Json(Json::Map{{"cancelled", true}}).Serialize();
+        if (reference.empty()) return Json(Json::Map{{"cancelled", true}}).Serialize();
 
         const Snapshot now = Take(path);
-        std::string value = *reference;
+        std::string value = reference;
         if (property.kind == ObjectList) {
             std::vector<std::string> items = ScriptPropertyInfo::ListItems(property.ValueOrDefault(now.values));
             if (!std::ranges::count(items, value)) items.push_back(value);
