@@ -10,9 +10,50 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kHeavyHold = 45;  // seconds
-// for each stage, the share of EscalateTarget() at which it begins
-static constexpr float kStressShares[] = {0.35f, 1, 1.25f};
+namespace {
+
+constexpr double kHeavyHold = 45;  // seconds
+
+// Strain adds up while a spring is overloaded, and wears off while it isn't.
+constexpr float kStrainPerSecond = 10;               // at the greatest overload
+constexpr float kRelief = 2;                         // a second
+constexpr float kCollapseStrain = 26;                // at which a spring of an average truck collapses
+constexpr float kStageShares[] = {0.35f, 1, 1.25f};  // of that strain, at which each stage begins
+
+// Up to `from`, a load is none of the spring's business; from `to` on, it is the greatest overload.
+struct Limit {
+    float TruckSuspensionLoad::* load;
+    float from, to;
+};
+constexpr Limit kLimits[] = {
+    {&TruckSuspensionLoad::compressionRatio, 0.55f, 0.95f},  // shares of the wheel's radius
+    {&TruckSuspensionLoad::compressionRate, 2.5f, 8},        // m/s
+    {&TruckSuspensionLoad::contactLoad, 1.75f, 4.5f},        // times the load at rest
+    {&TruckSuspensionLoad::jointStretch, 0.18f, 0.45f},      // metres
+    {&TruckSuspensionLoad::jointStretchRate, 0.5f, 2.5f},    // m/s
+    {&TruckSuspensionLoad::axleAngle, 22, 48},               // degrees
+};
+constexpr float kJointFrom = 1.5f, kJointTo = 5;  // the same for the joint's force, in weights of the axle
+
+float Overload(const TruckSuspensionLoad& load, float jointLoad) {
+    float most = Ramp(jointLoad, kJointFrom, kJointTo);
+    for (const Limit& limit : kLimits) most = std::max(most, Ramp(load.*limit.load, limit.from, limit.to));
+    return most;
+}
+
+// What becomes of a sound spring.
+struct Ruin {
+    float rate, damping;  // factors
+    float bumpStop;       // metres that it grows
+    float bounce;         // a factor
+};
+constexpr Ruin kSagged{.rate = 0.2f, .damping = 1.8f, .bumpStop = 0.12f, .bounce = 0.75f},
+    kCollapsed{.rate = 0.02f, .damping = 2.8f, .bumpStop = 0.18f, .bounce = 0};
+
+constexpr float kSaggedDepth = 0.8f;  // how far a corner has come down that only sags; 1: all the way
+constexpr float kAxleTilt = 42;       // degrees, if one side is all the way down and the other one is sound
+
+}  // namespace
 
 Subscription SuspensionFailure::Watch() {
     heavyUnlockTime_ = Time::Now() + kHeavyHold;
@@ -32,27 +73,27 @@ Transform* SuspensionFailure::GetShock(const TruckRoot& car, int corner) {
 
 // ---- Strain
 
-float SuspensionFailure::EscalateTarget(int corner) { return 26 * corners_[corner].target() / Fragility(corner); }
+float SuspensionFailure::EscalateTarget(int corner) {
+    return kCollapseStrain * corners_[corner].target() / Fragility(corner);
+}
 
 void SuspensionFailure::OnSuspensionLoad(const TruckSuspensionLoad& load) {
     if (!IsCorner(load.corner)) return;
-    const float overload =
-        std::max({Ramp(load.compressionRatio, 0.55f, 0.95f), Ramp(load.compressionRate, 2.5f, 8),
-                  Ramp(load.contactLoad, 1.75f, 4.5f), Ramp(load.jointStretch, 0.18f, 0.45f),
-                  Ramp(load.jointStretchRate, 0.5f, 2.5f), Ramp(load.axleAngle, 22, 48), Ramp(JointLoad(load), 1.5f, 5)});
+    const float overload = Overload(load, JointLoad(load));
     Corner& corner = corners_[load.corner];
-    corner.stress = std::max(corner.stress + (overload > 0 ? 10 * overload : -2) * Time::Delta(), 0.f);
+    corner.stress = std::max(corner.stress + (overload > 0 ? kStrainPerSecond * overload : -kRelief) * Time::Delta(), 0.f);
     const float target = EscalateTarget(load.corner);
-    if (HeavyStagesLocked()) corner.stress = std::min(corner.stress, kStressShares[0] * target);
+    if (HeavyStagesLocked()) corner.stress = std::min(corner.stress, kStageShares[Sagged] * target);
 
     const int next = latch_.StageOf(load.corner) + 1;
-    if (next > 2 || corner.stress < kStressShares[next] * target) return;
+    if (next > Sheared || corner.stress < kStageShares[next] * target) return;
     RaiseStage(load.corner, next);
-    if (next < 2) return;
+    if (next < Sheared) return;
     corner.stress = 0;
     corner.target.Forget();
 }
 
+// The harder the hit, the likelier: from 15 % below the threshold up to 15 % above it.
 bool SuspensionFailure::RollImpact(int corner, float power, float threshold) {
     const float chance = Ramp(power, 0.85f * Threshold(threshold), 1.15f * Threshold(threshold));
     return chance > 0 && coordinator_->RollFailureChance(Id(), corner, chance, true);
@@ -61,28 +102,31 @@ bool SuspensionFailure::RollImpact(int corner, float power, float threshold) {
 void SuspensionFailure::OnImpact(const TruckImpact& impact) {
     const int at = impact.wheelIndex;
     if (!IsCorner(at)) return;
-    if (latch_.StageOf(at) >= 1) {
-        if (RollImpact(at, impact.power, Tuned(22.f, 15.f))) RaiseStage(at, 2);
-    } else if (RollImpact(at, impact.power, Tuned(18.f, 12.f))) {
-        RaiseStage(at, 1);
-    } else if (RollImpact(at, impact.power, Tuned(9.f, 6.f))) {
-        RaiseStage(at, 0);
+    // The power of a hit at which each stage comes
+    const float sags = Tuned(9.f, 6.f), collapses = Tuned(18.f, 12.f), shears = Tuned(22.f, 15.f);
+    if (latch_.StageOf(at) >= Collapsed) {
+        if (RollImpact(at, impact.power, shears)) RaiseStage(at, Sheared);
+    } else if (RollImpact(at, impact.power, collapses)) {
+        RaiseStage(at, Collapsed);
+    } else if (RollImpact(at, impact.power, sags)) {
+        RaiseStage(at, Sagged);
         Corner& corner = corners_[at];
         corner.stress += impact.power;
         const float target = EscalateTarget(at);
         if (HeavyStagesLocked()) {
-            corner.stress = std::min(corner.stress, kStressShares[0] * target);
+            corner.stress = std::min(corner.stress, kStageShares[Sagged] * target);
         } else if (corner.stress >= target) {
-            RaiseStage(at, 1);
+            RaiseStage(at, Collapsed);
             corner.target.Forget();
         }
     }
 }
 
 void SuspensionFailure::RaiseStage(int corner, int stage) {
-    if (HeavyStagesLocked()) stage = 0;
-    if (!Raise(corner, stage) || stage < 2 || std::exchange(corners_[corner].pinRaised, true)) return;
-    if (corners_[corner ^ 1].pinRaised) TryAxleOffCascade(corner / 2);
+    if (HeavyStagesLocked()) stage = Sagged;
+    if (!Raise(corner, stage) || stage < Sheared || std::exchange(corners_[corner].pinRaised, true)) return;
+    const int opposite = corner ^ 1;
+    if (corners_[opposite].pinRaised) TryAxleOffCascade(corner / 2);
 }
 
 void SuspensionFailure::TryAxleOffCascade(int axle) {
@@ -104,7 +148,7 @@ void SuspensionFailure::ApplyFailure(int param) {
     }
     auto& visual = *object->Get<SuspensionCollapseVisual>();
     visual.SetStage(stage, Tuned(false, true));
-    if (stage >= 2) visual.SnapPin(Tuned(false, true));
+    if (stage >= Sheared) visual.SnapPin(Tuned(false, true));
     ApplyAxleSag();
 }
 
@@ -116,23 +160,23 @@ void SuspensionFailure::SoftenSpring(int corner, int stage) {
     if (!sound)
         sound = {wheel->suspensionRate, wheel->bumpRate, wheel->reboundRate, wheel->bumpStopLenght,
                  wheel->damageSuspensionBounceScale};
-    const float damping = stage ? 2.8f : 1.8f;
-    wheel->suspensionRate = sound->suspensionRate * (stage ? 0.02f : 0.2f);
-    wheel->bumpRate = sound->bumpRate * damping;
-    wheel->reboundRate = sound->reboundRate * damping;
-    wheel->bumpStopLenght = sound->bumpStop + (stage ? 0.18f : 0.12f);
-    wheel->damageSuspensionBounceScale = sound->bounceScale * (stage ? 0 : 0.75f);
+    const Ruin& ruin = stage == Sagged ? kSagged : kCollapsed;
+    wheel->suspensionRate = sound->suspensionRate * ruin.rate;
+    wheel->bumpRate = sound->bumpRate * ruin.damping;
+    wheel->reboundRate = sound->reboundRate * ruin.damping;
+    wheel->bumpStopLenght = sound->bumpStop + ruin.bumpStop;
+    wheel->damageSuspensionBounceScale = sound->bounceScale * ruin.bounce;
 }
 
 float SuspensionFailure::CornerCollapse(int corner) const {
     const int stage = latch_.StageOf(corner);
-    return stage < 0 ? 0 : stage == 0 ? 0.8f : 1;
+    return stage < Sagged ? 0 : stage == Sagged ? kSaggedDepth : 1;
 }
 
 void SuspensionFailure::ApplyAxleSag() {
     for (int axle = 0; axle < kAxles; axle++) {
         const float left = CornerCollapse(2 * axle), right = CornerCollapse(2 * axle + 1);
-        coordinator_->SetAxleSag(Id(), axle, (right - left) * 42, std::max(left, right));
+        coordinator_->SetAxleSag(Id(), axle, (right - left) * kAxleTilt, std::max(left, right));
     }
 }
 

@@ -7,8 +7,8 @@
 
 namespace game {
 
-// Overload and heavy hits ruin the spring of a corner. Stage 0: it sags; 1: it collapses; 2: its pins shear off, and with
-// those of both corners the axle may go. Points: the corners. For 45 s after the start or a repair, it can only sag.
+// Overload and heavy hits ruin the spring of a corner: it sags, then it collapses, and last its pins shear off. With those of
+// both corners the axle may go. Points: the corners. For 45 s after the start or a repair, it can only sag.
 class SuspensionFailure final : public FailureModule {
 public:
     SuspensionFailure() : FailureModule(TruckFailureId::Suspension) {}
@@ -21,6 +21,7 @@ public:
     void ApplyFailure(int param) override;
 
 private:
+    enum Stage { Sagged, Collapsed, Sheared };
     struct SpringBackup {
         float suspensionRate, bumpRate, reboundRate, bumpStop, bounceScale;
     };
