@@ -269,10 +269,10 @@ void ReplayViewer::OnUpdate() {
     }
     if (hasKeys) AimOrNot(), KeysOnTop::Share();        // the keys that fly cameras go on working
     if (IsWired() && State() == VisualState::Hidden) {  // the viewer itself is hidden: only its offer lies over the results
-        static constexpr ButtonKey kKeys[] = {{"watch-btn", Key::V, Key::PadY}};
+        static constexpr ButtonKey kOfferKeys[] = {{"watch-btn", Key::V, Key::PadY}};
         RefreshOffer();
         ShowKeyHints(*Root());
-        PressByKeys(*Root(), kKeys);
+        PressByKeys(*Root(), kOfferKeys);
     }
     UXMLDialog::OnUpdate();
 }

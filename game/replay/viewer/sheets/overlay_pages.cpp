@@ -39,7 +39,7 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
     for (const char* button : {"add-text-btn", "tool-text"})
         desk.OnClick(button, [&desk, add] {
             add({.kind = Kind::Text, .templateName = "title", .text = Loc("replay_text_default")});
-            // Players begin to write, and each letter would be a shortcut.
+            // Players begin to write, and some letters would be shortcuts.
             if (!UsesPad()) desk.Get("overlay-text").Focus();
         });
     desk.OnClick("add-stat-btn", [add] { add({.kind = Kind::Stat, .templateName = "stat_badge", .stat = "Score"}); });
