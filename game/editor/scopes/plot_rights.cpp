@@ -6,6 +6,7 @@
 
 #include "engine/types/codec.h"
 #include "game/editor/scopes/tree_changes.h"
+#include "game/editor/scopes/typed_pose.h"
 #include "game/editor/scopes/world_record.h"
 
 using namespace engine;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <set>
 #include <string>
 
@@ -16,6 +15,7 @@ namespace game {
 inline constexpr const char *kPlace = "place", *kTurn = "turn", *kSize = "size";
 inline constexpr const char* kOrigin = "origin";  // kPlace of a group whose members have stayed where they were
 inline constexpr const char *kParent = "parent", *kName = "name";
+inline constexpr const char* kKind = "kind";  // what it is made from, which only an undo can change
 std::string MemberAspect(const std::string& dataGuid, const std::string& key);
 
 Aspects Differences(const WorldTrees& before, const WorldTrees& after);  // about objects that stand in both
@@ -29,14 +29,6 @@ struct WorldChanges {
 };
 WorldChanges ChangesBetween(const WorldTrees& before, const WorldTrees& after);
 
-// Where an object is shown: props repeat their position, as numbers to type, and that one counts.
-engine::Vec3 ShownAt(const SavedEntity&, const engine::Mat4& pose);
-// The same for the whole pose, of an object that hangs on one that is shown in the pose `above`.
-engine::Mat4 ShownPose(const SavedEntity&, const engine::Mat4& above);
-
-// The tree as it is here, with what a builder has changed, and with what others have put into it meanwhile.
-// Always hangs together, whatever two builders have put into each other.
-WorldTree Merged(const WorldTree& change, const WorldTree& present);
 bool Includes(const WorldTree& present, const WorldTree& change);  // whether the builder need not send this again
 
 }  // namespace game

@@ -4,7 +4,7 @@
 #include <ranges>
 
 #include "engine/core/date_time.h"
-#include "game/editor/scopes/tree_changes.h"
+#include "game/editor/scopes/merging.h"
 
 using namespace engine;
 
