@@ -108,6 +108,7 @@ WorldTrees WorldRecord::OfToday(WorldTree waited) const {
 
 bool WorldRecord::IsNew(TreeId object) const {
     if (!treeOf_.contains(object)) return true;
+    if (TreeOf(object)) return false;
     const WorldTree* const known = Find(object);
     return known && !known->objects && !known->edit;  // the host has said that it never was there
 }

@@ -40,6 +40,9 @@ public:
     void Told(const WorldTree& change, const WorldRecord&);  // all know it
     // What the player has newly made stays here. All else is as the others see it
     void Refused(const WorldTree& change, const WorldRecord&);
+    // A host who hasn't heard yet of what somebody else has made takes it for new, and for this player's. Once the others have it, it
+    // is as they see it, if `waiting` has it for no other reason. Returns the trees that may look different
+    std::set<TreeId> LeaveWhatOthersHave(const WorldRecord&, const std::set<TreeId>& waiting);
     void Stored(const WorldRecord&, int64_t edit);  // the backend has all edits up to this one
     void HostHasChanged(const WorldRecord&);        // the new host may lack what isn't stored
 

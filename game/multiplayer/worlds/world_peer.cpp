@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <ranges>
 
 #include "engine/core/time.h"
 #include "game/editor/scopes/tree_changes.h"
@@ -61,6 +62,7 @@ void WorldPeer::Update(const Session& session) {
     own_.Stored(store->record, store->storedEdit);
     if (tookUp_) own_.Keep(store->record, *store->restores);
     if (session.Leads() && !before.Leads()) sendAgainAt_ = 0;
+    ShowWhatIsOver();
     if (own_.OnTheirWay().empty()) heldBack_.clear();
     else if (Time::Unscaled() >= sendAgainAt_) HandInAll();
     if (session.Leads()) store->Tick();
@@ -142,6 +144,7 @@ void WorldPeer::HandInAll() {
 void WorldPeer::HandIn(const std::set<TreeId>& changes) {
     sendAgainAt_ = Time::Unscaled() + kSendAgain;
     if (session_.IsWithoutBuilder()) return;
+    LeaveWhatOthersHave();
     WorldTrees own = own_.TreesOnTheirWay();
     HoldBack(own);
     std::erase_if(own, [&](const WorldTree& tree) { return !changes.contains(tree.id); });
@@ -181,6 +184,24 @@ void WorldPeer::HideWhatWaits() {
         for (const TreeId object : change.tree.brought)
             if (const TreeId in = store->record.TreeOf(object)) toShow.insert(in);
     }
+}
+
+// While a change is on its way, its trees stay as this player has them. However that ends, they may look different then, and so may
+// others' work that has waited for it.
+void WorldPeer::ShowWhatIsOver() {
+    const std::size_t before = unanswered_.size();
+    std::erase_if(unanswered_, [&](TreeId id) {
+        const bool isOver = !own_.OnTheirWay().contains(id);
+        if (isOver) toShow.insert(id);
+        return isOver;
+    });
+    if (unanswered_.size() < before) toShow.merge(later_);
+    for (const auto& [id, change] : own_.OnTheirWay()) unanswered_.insert(id);
+}
+
+void WorldPeer::LeaveWhatOthersHave() {
+    const auto waiting = std::views::keys(heldBack_);
+    if (!waiting.empty()) toShow.merge(own_.LeaveWhatOthersHave(store->record, {waiting.begin(), waiting.end()}));
 }
 
 std::optional<WorldPeer::Waits> WorldPeer::WhyNotYet(const WorldTree& own, const WorldTrees& sent) const {
@@ -272,6 +293,7 @@ void WorldPeer::Hear(const WorldTrees& trees, Kind kind, int sum) {
         }
         toShow.insert(tree.id);
     }
+    LeaveWhatOthersHave();
     caughtUp |= kind == Kind::CaughtUp;
     if (sum == Sum()) askAt_ = 0, patience_ = kPatience, store->record.Agree();
     else if (sum && !askAt_) askAt_ = Time::Unscaled() + patience_;  // builders hand in their changes first

@@ -93,6 +93,8 @@ private:
     void HandInAll();
     std::optional<Waits> WhyNotYet(const WorldTree&, const WorldTrees& sent) const;
     void HoldBack(WorldTrees&);
+    void LeaveWhatOthersHave();
+    void ShowWhatIsOver();
     void CommitOwn(const WorldTrees& own, const WorldTrees& fresh, const WorldTrees& waited);
     void Commit(const WorldTrees&);
     WorldTrees TellResult(const WorldTrees& changes, const std::set<TreeId>& changed);  // returns what it has told
@@ -106,6 +108,7 @@ private:
     OwnChanges own_;
     Session session_;
     std::map<TreeId, Waits> heldBack_;
+    std::set<TreeId> unanswered_;            // own changes that were on their way in the last frame
     std::set<TreeId> later_;                 // to be shown once the host has answered what this player has built
     std::set<TreeId> touched_;               // trees that were changed in this session. Players who join later may lack them
     std::map<PlayerRef, double> busyUntil_;  // with what the host sends because of each player
