@@ -103,6 +103,8 @@ void DynamicPropResetter::InvokeResetAll(bool restore, bool delayIfNoRecord) {
     Physics::Sync();
 }
 
+bool DynamicPropResetter::AreAllHeld() { return allHeld; }
+
 void DynamicPropResetter::HoldAll(bool held) {
     allHeld = held;
     for (DynamicPropResetter* prop : Find::All<DynamicPropResetter>(Inactive::Include)) {

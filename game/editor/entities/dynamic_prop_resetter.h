@@ -34,6 +34,7 @@ public:
     void ForceResetProps(bool restore);
     // While somebody edits and game time goes on, holds all loose props where they were built, new ones too.
     static void HoldAll(bool held);
+    static bool AreAllHeld();
     // True: physics may move the prop, if nobody holds it and the budget for touches allows it. False: it is frozen.
     void SetLoose(bool);
 

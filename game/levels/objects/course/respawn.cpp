@@ -9,6 +9,7 @@
 #include "engine/scene/find.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/inspector/help.h"
 #include "game/framework/localization/name_order.h"
 #include "game/levels/objects/data_component.h"
@@ -36,6 +37,8 @@ RespawnPointData* RespawnTriggerData::ResolveTarget() const {
 void RespawnTriggerData::OnTriggerEnter(Collider& other) {
     const RespawnPointData* const point = ResolveTarget();
     if (!point || other.Trigger()) return;
+    // In shared worlds, others drive while this player builds. What is built here stays.
+    if (DynamicPropResetter::AreAllHeld() && !TruckOf(other)) return;
     const Transform& target = point->GetTransform();
     Body* const body = other.AttachedBody();
     if (!body) return other.GetTransform().Root().SetPose(target.Position(), target.Rotation());

@@ -4,6 +4,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/editor/entities/runtime_entity.h"
 #include "game/framework/rendering/property_blocks.h"
 #include "game/framework/util/budgets.h"
 
@@ -40,6 +41,7 @@ void RoofTiling::Rebuild() {
     const Vec3 s = previousScale_ = GetTransform().LocalScale();
     for (const Transform* child : GetTransform().Children()) {
         SceneObject* const object = &child->GetObject();
+        if (object->Get<RuntimeEntityBase>()) continue;  // a player has hung it there
         if (childPrefab != object && childPrefabZ != object && lightPrefab != object && deleteImmune != object)
             Destroy(object);
     }
