@@ -55,7 +55,7 @@ public:
     void Change() {
         const std::size_t what = Below(10);
         if (what < 5 || Placed().size() < 10) Place();
-        else if (what < 8) Disturb(One()->GetObject());
+        else if (what < 8) Disturb(One()->GetObject(), random_);
         else SceneObjectUtils::DestroyObject(&One()->GetObject(), false);
     }
 
@@ -100,19 +100,6 @@ private:
         UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*prop.Get<RuntimeEditableEntity>()));
     }
 
-    // Changes a third of the prop's numbers, switches and colours.
-    void Disturb(SceneObject& prop) {
-        PropertyMaps maps = SerializationHelper::SaveDataToPropertyMaps(prop);
-        for (auto& [data, map] : maps)
-            for (auto& [key, value] : map) {
-                if (Below(3)) continue;
-                if (const float* number = value.As<float>()) value = *number * (1 + Around(0.8f));
-                else if (const bool* on = value.As<bool>()) value = !*on;
-                else if (value.As<Colour>()) value = Colour{Around(0.5f) + 0.5f, Around(0.5f) + 0.5f, Around(0.5f) + 0.5f};
-            }
-        SerializationHelper::LoadDataFromPropertyMaps(prop, maps);
-    }
-
     std::mt19937 random_;
 };
 
@@ -125,6 +112,19 @@ Task<> Build(std::vector<std::string> words) {
 const TourStep build{"build by chance", &Build};
 
 }  // namespace
+
+void Disturb(SceneObject& prop, std::mt19937& random) {
+    const auto between = [&](float least, float most) { return least + float(random() % 1001) / 1000 * (most - least); };
+    PropertyMaps maps = SerializationHelper::SaveDataToPropertyMaps(prop);
+    for (auto& [data, map] : maps)
+        for (auto& [key, value] : map) {
+            if (random() % 3) continue;
+            if (const float* number = value.As<float>()) value = *number * between(0.2f, 1.8f);
+            else if (const bool* on = value.As<bool>()) value = !*on;
+            else if (value.As<Colour>()) value = Colour{between(0, 1), between(0, 1), between(0, 1)};
+        }
+    SerializationHelper::LoadDataFromPropertyMaps(prop, maps);
+}
 
 Task<> BuildByChance(unsigned seed, int changes) {
     Maker maker(seed);

@@ -3,13 +3,20 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
+#include <set>
 
+#include "engine/assets/assets.h"
 #include "engine/scene/transform.h"
+#include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/saving/scene_edit_data.h"
+#include "game/editor/scopes/thing.h"
+#include "game/editor/scopes/typed_pose.h"
 #include "game/editor/undo/entity_commands.h"
 #include "game/editor/undo/modification_commands.h"
 #include "game/editor/viewport/group_selection_helper.h"
+#include "game/qa/levels/chance_builder.h"
 
 using namespace engine;
 
@@ -18,6 +25,13 @@ namespace game {
 static bool IsMarked(std::string_view name) { return name.starts_with(WorldBuilder::kMark); }
 
 // ---- Building
+
+// Some are enough for one builder, since each takes a while to load.
+WorldBuilder::WorldBuilder(int player, Vec3 reach) : player_(player), reach_(reach), random_(unsigned(player)) {
+    constexpr int kKinds = 12;
+    const auto& catalogue = Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list;
+    for (int i = 0; i < kKinds; i++) kinds_.push_back(catalogue[random_() % catalogue.size()]->asset);
+}
 
 static std::vector<RuntimeEntityBase*> Tops() {
     auto entities = SerializationHelper::FindAllEntities();
@@ -42,10 +56,18 @@ Ref<SceneObject> WorldBuilder::Change() {
     if (tops.size() < 8 || what < 7) return &Place();
     const Ref<SceneObject> one = &tops[random_() % tops.size()]->GetObject();
     const Ref<SceneObject> other = &tops[random_() % tops.size()]->GetObject();
-    if (what < 11) {
+    if (what < 10) {
         const TransformState before = TransformState::Create(one->GetTransform());
-        one->GetTransform().SetPosition(Somewhere());
-        UndoManager::PushAction(TransformModificationCommand::Create(*one, before));
+        if (random_() % 3) one->GetTransform().SetPosition(Somewhere());
+        else if (random_() % 2) one->GetTransform().SetRotation(Quat::Euler({0, float(random_() % 360), 0}));
+        else one->GetTransform().SetLocalScale(Vec3::One() * (1 + float(random_() % 10) / 10));
+        if (const auto step = TransformModificationCommand::TryCreateIfChanged(*one, before)) UndoManager::PushAction(step);
+    } else if (what == 10) {
+        const PropertyMaps before = SerializationHelper::SaveDataToPropertyMaps(*one);
+        Disturb(*one, random_);
+        const PropertyMaps after = SerializationHelper::SaveDataToPropertyMaps(*one);
+        if (const auto step = PropertyModificationCommand::TryCreateCommand(*one, before, after))
+            UndoManager::PushAction(step);
     } else if (what < 13) SceneObjectUtils::DestroyObject(one.Get(), false);
     else if (what == 13 && one != other) Grouping::CreateGroup(std::vector{one, other}, NewName());
     else if (what == 14) Regroup(*one, *other);
@@ -66,12 +88,15 @@ void WorldBuilder::Copy(const SceneObject& original) {
 }
 
 std::string WorldBuilder::NewName() { return fmt::format("{}{} {}", kMark, player_, ++made_); }
-Vec3 WorldBuilder::Somewhere() { return {float(random_() % 200) - 100, 0, float(random_() % 200) - 100}; }
+Vec3 WorldBuilder::Somewhere() {
+    const auto within = [this](float reach) { return float(random_() % 201) / 100 * reach - reach; };
+    return {within(reach_.x), 0, within(reach_.z)};
+}
 
 SceneObject& WorldBuilder::Place() {
-    const unsigned what = random_() % 50;
-    const char* const kind = what == 0 ? "Props/Misc/build_plot" : what < 15 ? "Props/Obstacles/drum" : "Props/Ramps/kicker";
-    SceneObject& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(kind));
+    const AssetProxy kind =
+        random_() % 50 ? kinds_[random_() % kinds_.size()] : AssetProxy::FromResourcePath("Props/Misc/build_plot");
+    SceneObject& prop = SceneObjectUtils::InstantiateProp(kind);
     prop.SetName(NewName());
     prop.GetTransform().SetPosition(Somewhere());
     return prop;
@@ -79,44 +104,60 @@ SceneObject& WorldBuilder::Place() {
 
 // ---- What stands there
 
-static std::string At(Vec3 position) {
-    const auto round = [](float metres) { return RoundToInt(metres * 10) / 10.f + 0.f; };
-    return fmt::format("{} {} {}", round(position.x), round(position.y), round(position.z));
+// Fillers work these out from what stands around them, each game for itself.
+static bool IsWorkedOut(const std::string& key) { return key == "points" || key == "generationSuccessful"; }
+
+static std::string TextOf(const Mat4& pose) {
+    const Vec3 size{Length(pose.Vector(Vec3::Right())), Length(pose.Vector(Vec3::Up())),
+                    Length(pose.Vector(Vec3::Forward()))};
+    return fmt::format("at {} facing {} in size {}", Value(pose.Point({})).Text(),
+                       Value(pose.Vector(Vec3::Forward())).Text(), Value(size).Text());
 }
 
-Standing StandingInScene() {
-    Standing standing;
-    for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
-        if (!IsMarked(entity->Name())) continue;
-        const Transform* const parent = entity->GetTransform().Parent();
-        standing.emplace(std::string(entity->Name()),
-                         parent ? parent->GetObject().Name() : At(entity->GetTransform().Position()));
+static std::string DifferenceBetween(const Thing& here, const Thing& stored) {
+    if (here.parent != stored.parent) return fmt::format("hangs on {}, not on {}", here.parent, stored.parent);
+    if (NameOf(*here.record) != NameOf(*stored.record)) return "is called " + NameOf(*here.record);
+    // Turns are saved as angles, which lose a little each time.
+    const auto differs = [&](Vec3 axis) { return Distance(here.pose.Point(axis), stored.pose.Point(axis)) > 0.02f; };
+    if (std::ranges::any_of(std::array{Vec3(), Vec3::Right(), Vec3::Up(), Vec3::Forward()}, differs))
+        return fmt::format("stands {}, not {}", TextOf(here.pose), TextOf(stored.pose));
+    for (const auto& [guid, values] : here.record->propertyMaps) {
+        if (guid == kTypedPose || guid == "obj_name_property") continue;  // pose and name, once more
+        const auto component = stored.record->propertyMaps.find(guid);
+        if (component == stored.record->propertyMaps.end()) continue;  // it has its usual values
+        for (const auto& [key, value] : values) {
+            const auto member = component->second.find(key);
+            if (!IsWorkedOut(key) && member != component->second.end() && !IsSame(value, member->second))
+                return fmt::format("has {}/{} {}, not {}", guid, key, value.Text(), member->second.Text());
+        }
     }
-    return standing;
+    return "";
 }
 
-Standing StandingIn(const WorldRecord& record) {
-    Standing standing;
-    for (const auto& [id, tree] : record.Trees()) {
-        if (!tree.objects) continue;
-        const auto& all = tree.objects->entities;
-        for (const SavedEntity& entity : all)
-            if (entity.data && IsMarked(entity.data->objectName))
-                standing.emplace(entity.data->objectName,
-                                 entity.parentIndex < 0 ? At(tree.Position()) : all[entity.parentIndex].data->objectName);
+static bool IsMarked(const Thing& thing) { return IsMarked(NameOf(*thing.record)); }
+
+std::string DifferenceInScene(const WorldTrees& stored) {
+    const WorldTrees trees = Split(SavedEntityCollection::CreateDataFromSceneObjects(true));
+    const Things here = ThingsOf(trees), there = ThingsOf(stored);
+    std::string all;
+    for (const auto& [id, thing] : here)
+        if (IsMarked(thing) && !there.contains(id))
+            all += fmt::format("{} ({}) stands only here\n", NameOf(*thing.record), id);
+    for (const auto& [id, thing] : there) {
+        if (!IsMarked(thing)) continue;
+        const auto now = here.find(id);
+        const std::string difference = now == here.end() ? "is missing here" : DifferenceBetween(now->second, thing);
+        if (!difference.empty()) all += fmt::format("{} ({}) {}\n", NameOf(*thing.record), id, difference);
     }
-    return standing;
+    return all;
 }
 
-std::string Difference(const Standing& here, const Standing& stored) {
-    std::vector<Standing::value_type> more, less;
-    std::ranges::set_difference(here, stored, std::back_inserter(more));
-    std::ranges::set_difference(stored, here, std::back_inserter(less));
-    std::string first;
-    if (!more.empty()) first += fmt::format(", like {} ({})", more[0].first, more[0].second);
-    if (!less.empty()) first += fmt::format(", not {} ({})", less[0].first, less[0].second);
-    return fmt::format("{} stand here and {} in the files; {} only here, {} only there{}", here.size(), stored.size(),
-                       more.size(), less.size(), first);
+int CountDoubles() {
+    std::set<std::string_view> names;
+    int doubles = 0;
+    for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities())
+        if (IsMarked(entity->Name()) && !names.insert(entity->Name()).second) doubles++;
+    return doubles;
 }
 
 }  // namespace game

@@ -9,7 +9,7 @@
 #include <fmt/format.h>
 
 #include <random>
-#include <set>
+#include <ranges>
 
 #include "engine/core/log.h"
 #include "engine/core/time.h"
@@ -63,23 +63,17 @@ Task<> ExpectGhosts(Words words) {
 
 // ---- What is stored
 
-int CountDoubles(const Standing& standing) {
-    std::set<std::string> names;
-    for (const auto& [name, place] : standing) names.insert(name);
-    return int(standing.size() - names.size());
-}
-
 Task<> ExpectWorldAsStored(Words) {
     constexpr double kPatience = 90;
     std::string difference = "Nothing is stored";
     for (const double latest = Time::Now() + kPatience; Time::Now() < latest; co_await GameSeconds(3)) {
         const auto store = std::make_shared<BuildHostStore>(Director().WorldId());
         if (co_await store->Load() != BuildHostStore::Outcome::Loaded) continue;
-        const Standing here = StandingInScene(), stored = StandingIn(store->record);
-        difference = Difference(here, stored);
-        if (here != stored) continue;
-        if (const int doubles = CountDoubles(here)) throw Error(fmt::format("{}. {} are there twice", difference, doubles));
-        co_return Log::Info(difference);
+        const auto all = std::views::values(store->record.Trees());
+        difference = DifferenceInScene({all.begin(), all.end()});
+        if (!difference.empty()) continue;
+        if (const int doubles = CountDoubles()) throw Error(fmt::format("{} are there twice", doubles));
+        co_return;
     }
     throw Error(difference);
 }

@@ -44,6 +44,7 @@ struct Friend {
     double isCutOffUntil = 0;  // their line is broken. They build on, and know nothing of the others
     double dropsAt = 0;        // when their game gives up the session, and later joins it anew. 0: never
     double isHaltedUntil = 0, isBannedUntil = 0;
+    double pressesAt = 0;        // Ctrl+Z, as one does after a refusal. 0: never
     double diskIsFullSince = 0;  // 0: it has room
     // Of their deletions: what their game has taken back, though the host may hear of it later, and what they have taken back, which
     // the host may refuse.
@@ -137,6 +138,7 @@ protected:
     // Somebody has tried to build where they may not, and reads so. What they have newly made stays in their game.
     void Refuse(Friend& one, const WorldTree& own) {
         Tell("{} may not change {}", one.me.number, own.id);
+        if (one.scene && one.scene->IsEditing() && !isQuiet_) one.pressesAt = now_ + double(random_() % 4) / 2;
         for (const TreeId id : own.took)
             if (one.peer->store->record.TreeOf(id) && !HasGoneAtHost(id) && one.builder.deleted.erase(id))
                 one.stillToDelete.insert(id);
@@ -231,6 +233,10 @@ protected:
             Host()->peer->TellAll(one.me);
         }
         if (one.scene) one.scene->Show(*one.peer);
+        if (one.pressesAt && now_ >= one.pressesAt) {
+            one.pressesAt = 0;
+            if (one.scene && one.scene->IsEditing()) one.scene->Undo();
+        }
         if (one.peer->caughtUp && now_ >= one.buildsAt && one.isHaltedUntil <= now_) {
             one.buildsAt = now_ + 2.5 + random_() % 5;
             if (one.scene) BuildInScene(one);

@@ -128,7 +128,9 @@ private:
             Change(one, [&](EntityRestoreData& data) { data.objectName = "built as " + std::to_string(random_()); });
         else if (what == 11) Change(one, [&](EntityRestoreData& data) { data.localRotation.y = float(random_() % 360); });
         else if (what == 12)
-            Change(one, [&](EntityRestoreData& data) { data.localScale = {1 + float(random_() % 3), 1, 1}; });
+            Change(one, [wide = 1 + float(random_() % 3)](EntityRestoreData& data) {
+                data.localScale = {wide, 1, wide};  // as even water can be
+            });
         else if (what == 13)
             now_.at(one).record.propertyMaps["visibility_data"]["visible"] = engine::Value(random_() % 2 == 0);
         else if (what == 14 && IsGroup(other) && !IsUnder(other, one)) now_[one].parent = other;

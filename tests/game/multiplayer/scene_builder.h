@@ -10,6 +10,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
+#include "engine/types/codec.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/scopes/scene_scopes.h"
@@ -23,7 +24,8 @@ namespace game {
 // into while nobody here builds. There can be one in a process.
 class SceneBuilder {
 public:
-    SceneBuilder(int player, std::mt19937& random) : random_(random), builder_(player) {}
+    // Plots lie in a row, so most of what is built here has to do with one.
+    SceneBuilder(int player, std::mt19937& random) : random_(random), builder_(player, {110, 0, 25}) {}
     ~SceneBuilder() { Leave(); }
 
     void Enter(WorldPeer& peer) {
@@ -55,7 +57,7 @@ public:
         BuildSceneScopes::TakeLocalChanges();
         BuildSceneScopes::isBuilding = true;
         UndoManager::ClearBuffers();
-        known_.clear();
+        known_.clear(), done_.clear(), undone_.clear();
     }
     // What stands here is knocked about. None of that may ever reach the others.
     WorldTrees Drive() {
@@ -71,31 +73,10 @@ public:
     }
     bool IsEditing() const { return isEditing_; }
 
-    // What stands here and not in the record
-    static std::string Surplus(const WorldRecord& record) {
-        std::string surplus;
-        for (const auto& [id, thing] : Look())
-            if (!record.TreeOf(id)) surplus += fmt::format("{} ({}), ", id, thing.name);
-        return surplus;
-    }
-
     void Change() {
-        const State before = Look();
-        isReversal_ = false;
-        const engine::Ref<engine::SceneObject> placed = builder_.Change();
-        WorldBuilder::NotePlacing(placed);
-        const State now = Look();
-        for (const auto& [id, thing] : before) {
-            if (now.contains(id)) continue;
-            const auto known = known_.find(id);
-            // To take back a grouping ends the group, whoever has moved it since. What was in it stays.
-            if (isReversal_ && !thing.isGroup && (known == known_.end() || known->second != thing))
-                ADD_FAILURE() << "To take a step back has deleted what somebody else has changed: " << thing.name;
-            known_[id] = thing;
-        }
-        for (const auto& [id, thing] : now)
-            if (const auto was = before.find(id); was == before.end() || was->second != thing) known_[id] = thing;
+        Watch([this] { WorldBuilder::NotePlacing(builder_.Change()); });
     }
+    void Undo() { Watch(&UndoManager::Undo); }
     WorldTrees Push() {
         const std::set<ObjectId> touched = std::exchange(touched_, {});
         WorldTrees changes = BuildSceneScopes::TakeChangesOf(touched);
@@ -111,6 +92,39 @@ private:
     };
     using State = std::map<TreeId, Thing>;
 
+    template <class F> void Watch(F change) {
+        const State before = Look();
+        const engine::Bytes all = LookClosely();
+        isReversal_ = false, pressed_ = nullptr, hasNothingLeft_ = false;
+        change();
+        if (pressed_ && !hasNothingLeft_ && LookClosely() == all)
+            ADD_FAILURE() << "A press has done nothing, and not said so: " << pressed_->ToString();
+        if (hasNothingLeft_ && LookClosely() != all)
+            ADD_FAILURE() << "A step of others' has done something: " << pressed_->ToString();
+        const State now = Look();
+        for (const auto& [id, thing] : before) {
+            if (now.contains(id)) continue;
+            const auto known = known_.find(id);
+            // To take back a grouping ends the group, whoever has moved it since. What was in it stays.
+            if (isReversal_ && !thing.isGroup && (known == known_.end() || known->second != thing))
+                ADD_FAILURE() << "To take a step back has deleted what somebody else has changed: " << thing.name;
+            known_[id] = thing;
+        }
+        for (const auto& [id, thing] : now)
+            if (const auto was = before.find(id); was == before.end() || was->second != thing) known_[id] = thing;
+    }
+
+    // Each press belongs to one step, whatever others have made of it meanwhile.
+    void NoteStep(const UndoOperation& edit) {
+        edit.AddObjects(touched_);
+        if (!UndoManager::IsOperationInProgress()) return done_.push_back(&edit), undone_.clear();
+        pressed_ = &edit;
+        const bool isUndo = !done_.empty() && done_.back() == &edit;
+        auto &from = isUndo ? done_ : undone_, &to = isUndo ? undone_ : done_;
+        if (from.empty() || from.back() != &edit) ADD_FAILURE() << "A press has passed over a step to " << edit.ToString();
+        else from.pop_back(), to.push_back(&edit);
+    }
+
     static State Look() {
         State state;
         for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
@@ -120,14 +134,18 @@ private:
         }
         return state;
     }
+    static engine::Bytes LookClosely() { return engine::ToBinary(SavedEntityCollection::CreateDataFromSceneObjects(true)); }
 
     std::mt19937& random_;
     WorldBuilder builder_;
     engine::Task<> showing_;
-    bool isHere_ = false, isEditing_ = false, isReversal_ = false;
+    bool isHere_ = false, isEditing_ = false, isReversal_ = false, hasNothingLeft_ = false;
     State known_;  // things as this player has left them, or has last seen them when they deleted them
     std::set<ObjectId> touched_;
-    engine::Subscription done_ = UndoManager::OnDone.Add([this](const UndoOperation& edit) { edit.AddObjects(touched_); });
+    std::vector<const UndoOperation*> done_, undone_;
+    const UndoOperation* pressed_ = nullptr;  // by the last press
+    engine::Subscription noted_ = UndoManager::OnDone.Add([this](const UndoOperation& edit) { NoteStep(edit); });
+    engine::Subscription left_ = UndoManager::OnNothingLeft.Add([this] { hasNothingLeft_ = true; });
     engine::Subscription reversed_ = UndoManager::OnUndoOrRedo.Add([this](bool) { isReversal_ = true; });
 };
 

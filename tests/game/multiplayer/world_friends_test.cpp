@@ -5,6 +5,8 @@
 // world, with everything that somebody has built and nobody has deleted, and nobody has changed more than they may.
 //
 //     WORLD_SEED=7 WORLD_MINUTES=120 build/release/tests/test_game --gtest_filter='WorldFriends*'
+#include <ranges>
+
 #include "engine/net/parse/command.h"
 #include "engine/net/parse/signed_in.h"
 #include "engine/net/web.h"
@@ -343,12 +345,26 @@ protected:
                });
     }
 
+    // What all have, with what the others can't have yet.
+    static WorldTrees SeenBy(const Friend& one, const WorldRecord& record) {
+        std::map<TreeId, WorldTree> trees = record.Trees();
+        for (const auto& [id, change] : one.peer->Own().OnTheirWay()) trees[id] = change.tree;
+        const auto all = std::views::values(trees);
+        return {all.begin(), all.end()};
+    }
+    // The one with a scene builds everywhere, and the next time on a plot.
+    void PassOnTheScene() {
+        Friend &everywhere = friends_[0], &onAPlot = friends_[kFriends - 2];
+        Leave(everywhere), Leave(onAPlot);
+        std::swap(everywhere.scene, onAPlot.scene);
+        Come(everywhere), Come(onAPlot);
+    }
+
     void ExpectOneWorld() {
         CalmDown();
         const auto store = Join();
-        const Standing inScene = StandingInScene(), stored = StandingIn(store->record);
-        EXPECT_TRUE(inScene == stored) << game::Difference(inScene, stored)
-                                       << ". Only here: " << SceneBuilder::Surplus(store->record);
+        for (const Friend& one : friends_)
+            if (one.scene && one.scene->IsEditing()) EXPECT_EQ(DifferenceInScene(SeenBy(one, store->record)), "");
         for (const auto& [id, look] : LooksOf(store->record))
             EXPECT_LT(std::abs(look.place.y), 9) << id << " has fallen into the world's files";
         std::set<TreeId> deleted, kept;
@@ -419,6 +435,7 @@ void WorldFriends::Play(double minutes) {
         ExpectOneWorld();
         if (HasFailure()) break;
         story_.clear();
+        PassOnTheScene();
     }
     if (HasFailure())
         for (const std::string& line : story_) std::puts(line.c_str());
