@@ -5,6 +5,7 @@
 //     lie as host 10 Runner state   only in its state: calls soon end a match, and with it all other lies
 //     lie in words Callme 4   writes nothing but this wherever a text could be
 //     lie about hits 4   in a mode of the players' own, says that this player's truck is hit ten times in each frame
+//     lie in building       sends what this player has built, whether or not they may build now
 //     lie about end         ends a match's results, as only the host may
 // GRAVELMAW_LIES=8 picks other lies.
 #include <algorithm>
@@ -18,12 +19,14 @@
 #include "engine/core/tour.h"
 #include "engine/net/session/peer.h"
 #include "engine/scene/find.h"
+#include "game/editor/scopes/scene_scopes.h"
 #include "game/modes/match/scripted/scripted_runner.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/session/reliable_data.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/multiplayer/worlds/build_director.h"
 #include "game/screens/rooms/drag_board.h"
 #include "game/screens/rooms/match_board.h"
 
@@ -195,6 +198,12 @@ Task<> LieAboutTheEnd(std::vector<std::string>) {
     co_return;
 }
 
+Task<> LieInBuilding(std::vector<std::string>) {
+    BuildDirector::instance->PushChanges(BuildSceneScopes::TakeLocalChanges());
+    co_return;
+}
+
+const TourStep lieInBuilding{"lie in building", &LieInBuilding};
 const TourStep lieAboutHits{"lie about hits", &LieAboutHits};
 const TourStep lieAboutTheEnd{"lie about end", &LieAboutTheEnd};
 const TourStep lieInWords{"lie in words", &LieInWords};
