@@ -836,10 +836,15 @@ private:
             return user_ != kNobody && one.owner == kNobody && one.ownId == truck.ownId && one.machines.contains(machine_);
         });
         if (other == trucks_.end()) return;
-        if (GetTruckNameOverride(oid) == other->name) truck.name = other->name;
-        if (GetLiveryEventObjectId(oid) == std::to_string(other->paint.value)) truck.paint.value = other->paint.value;
+        // The other machine learns of it only when this one has a line.
+        const auto take = [&](Changed& mine, const Changed& others, int here) {
+            if (here == others.value && mine.value != here) mine = {machine_, !HasLine(), here};
+        };
+        if (GetTruckNameOverride(oid) == other->name && truck.name != other->name)
+            truck.name = other->name, truck.naming = {machine_, !HasLine()};
+        take(truck.paint, other->paint, std::atoi(GetLiveryEventObjectId(oid).c_str()));
         const auto flags = GetTruckReward(oid);
-        if (int(flags ? flags->data.size() : 0) == other->flags.value) truck.flags.value = other->flags.value;
+        take(truck.flags, other->flags, int(flags ? flags->data.size() : 0));
     }
 
     void CheckTrucks() {
