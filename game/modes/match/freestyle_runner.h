@@ -35,7 +35,7 @@ struct FreestyleSeat {
     engine::PlayerRef player;
     engine::NetText<16> account;
     engine::NetText<32> name;
-    // hasRun: their turn is over. isSecond: they lost the connection in their turn, and get a second one
+    // hasRun: their turn is over. isSecond: they lost the connection in their turn, or before it, and get another chance
     bool hasRun = false, isSecond = false;
     bool hasLeft = false;  // for good, before the match was over: no place, no prize
     int score = 0;
@@ -86,6 +86,7 @@ private:
     bool AreDriversReady() const;
     bool AreRunsOver() const;
     double EndRun();  // gives the seconds until the next one
+    bool WaitsForDrivers();
     bool IsBackForTurn() const;
     void EnterResults();
     void SkipResults(engine::Sender);
