@@ -103,7 +103,11 @@ WorldTrees WorldRecord::OfToday(WorldTree waited) const {
     // If nobody knows a tree that its builder hasn't made, it was deleted so long ago that this is forgotten.
     const bool isGone = !Find(waited.id) && !waited.brought.contains(waited.id);
     if (!isLater(waited.id) && !(waited.objects && isGone)) return {waited};
-    return NewIn(waited);
+    // The server may have heard that a thing has left its place, and not where it went. Only this change knows it then.
+    std::set<TreeId> nowhere;
+    for (const TreeId object : waited.brought)
+        if (!TreeOf(object)) nowhere.insert(object);
+    return NewIn(waited, nowhere);
 }
 
 bool WorldRecord::IsNew(TreeId object) const {
@@ -115,9 +119,7 @@ bool WorldRecord::IsNew(TreeId object) const {
 
 WorldTrees WorldRecord::NewIn(const WorldTree& change, const std::set<TreeId>& made) const {
     if (!change.objects) return {};
-    const auto isNew = [&](TreeId object) {
-        return IsNew(object) || (made.contains(object) && !Find(object) && !TreeOf(object));
-    };
+    const auto isNew = [&](TreeId object) { return IsNew(object) || (made.contains(object) && !TreeOf(object)); };
     std::set<TreeId> others;
     for (const TreeId object : change.Objects())
         if (!change.brought.contains(object) || !isNew(object)) others.insert(object);

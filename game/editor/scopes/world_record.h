@@ -52,7 +52,7 @@ public:
     WorldTrees OfToday(WorldTree waited) const;
     WorldTrees WithoutWhatLeft(const WorldTree& change) const;  // for others' trees. They may have deleted it, too
     bool IsNew(TreeId object) const;                            // nobody has ever had it, as far as is known here
-    // What its builder has made, without the rest. `made`: of that, what all have known until a host said that it never was there
+    // What its builder has made, without the rest. `made`: what counts as that though all have known it, as long as it stands nowhere
     WorldTrees NewIn(const WorldTree& change, const std::set<TreeId>& made = {}) const;
 
     // Why somebody who builds on their own plots alone may not make this change. What would stand afterwards counts, whatever was
