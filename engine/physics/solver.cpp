@@ -302,7 +302,18 @@ static btVector3 NoFaster(const btVector3& velocity, float most) {
     return speed > most ? velocity * (most / speed) : velocity;
 }
 
+void Dynamics::FindWhatTouchesLevel() {
+    for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) BodyOf(*rigid)->touchesLevel = false;
+    btPersistentManifold** const contacts = dispatcher.getInternalManifoldPointer();
+    for (const btPersistentManifold* contact : std::span(contacts, dispatcher.getNumManifolds())) {
+        const btCollisionObject &a = *contact->getBody0(), &b = *contact->getBody1();
+        if (contact->getNumContacts() == 0 || a.isStaticOrKinematicObject() == b.isStaticOrKinematicObject()) continue;
+        BodyOf(a.isStaticOrKinematicObject() ? b : a)->touchesLevel = true;
+    }
+}
+
 void Dynamics::integrateTransforms(btScalar) {
+    FindWhatTouchesLevel();
     for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) {
         if (!rigid->isActive() || rigid->isKinematicObject()) continue;
         BodyState& body = *BodyOf(*rigid);
@@ -334,7 +345,7 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
     btVector3 low = from, high = from;  // the path is short, so its bounding box holds little that isn't close to it
     low.setMin(to), high.setMax(to);
     SweepHit nearest;
-    EachIn(low - corner, high + corner, [&](const btCollisionObject& object) {
+    const auto stopAt = [&](const btCollisionObject& object) {
         if (!object.isStaticOrKinematicObject()) return;
         EachCollider(object, [&](ColliderState& other) {
             if (other.trigger || !rules->Meet(*body.ball.inside, other)) return;
@@ -348,7 +359,9 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
             }
             if (stops && !MayPass(*body.ball.inside, other, hit)) nearest = hit;
         });
-    });
+    };
+    // Where nothing touches the body, no surface is inside the ball, and a slow centre stays inside. That spares most sweeps.
+    if (fast || body.touchesLevel) EachIn(low - corner, high + corner, stopAt);
     next.setOrigin(now.getOrigin().lerp(next.getOrigin(), nearest.share));
     if (nearest.share < 1) next.getOrigin() += from.lerp(to, nearest.share) - next * centre;  // it may have turned, too
 }

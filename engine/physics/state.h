@@ -44,6 +44,7 @@ struct BodyState {
         float radius = 0;
         ColliderState* inside = nullptr;
     } ball;
+    bool touchesLevel = false;  // in this step, it has a contact with something that doesn't move by itself
 
     bool working = false;  // whether its object is active in a scene
 
