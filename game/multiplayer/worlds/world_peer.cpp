@@ -272,6 +272,15 @@ WorldTrees WorldPeer::TakeToShow() {
     return trees;
 }
 
+// The host has answered for this tree already, but then it still looked as if something had left it.
+void WorldPeer::ShowAsBefore(TreeId id) {
+    toShow.insert(id);
+    const auto found = own_.OnTheirWay().find(id);
+    if (found == own_.OnTheirWay().end()) return;
+    const WorldTree own = found->second.tree;
+    if (Includes(*store->record.Find(id), own)) own_.Told(own, store->record);
+}
+
 // Called on all peers but the host.
 void WorldPeer::Hear(const WorldTrees& trees, Kind kind, int sum) {
     for (const WorldTree& tree : trees) {
@@ -285,10 +294,10 @@ void WorldPeer::Hear(const WorldTrees& trees, Kind kind, int sum) {
             if (Includes(tree, own)) own_.Told(own, store->record);
             else if (kind == Kind::Corrected) {
                 if (!found->second.hasWaited) links_.onRefused(own);
+                own_.Refused(own, store->record);
                 // what was to be moved goes back to where it was
                 for (const TreeId object : own.brought)
-                    if (const TreeId in = store->record.TreeOf(object)) toShow.insert(in);
-                own_.Refused(own, store->record);
+                    if (const TreeId in = store->record.TreeOf(object)) ShowAsBefore(in);
             } else continue;  // the player has changed it again, and that is on its way
         }
         toShow.insert(tree.id);

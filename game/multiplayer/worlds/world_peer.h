@@ -95,6 +95,7 @@ private:
     void HoldBack(WorldTrees&);
     void LeaveWhatOthersHave();
     void ShowWhatIsOver();
+    void ShowAsBefore(TreeId);
     void CommitOwn(const WorldTrees& own, const WorldTrees& fresh, const WorldTrees& waited);
     void Commit(const WorldTrees&);
     WorldTrees TellResult(const WorldTrees& changes, const std::set<TreeId>& changed);  // returns what it has told

@@ -4,10 +4,11 @@
 //     expect moved Kicker 0 0 -14 3     it stands somewhere else
 //     expect selected 2                 so many are selected
 //     place Props/Ramps/kicker 5 0 10   puts a prop there, as a player would
-//     select "Build Plot"               selects the newest of that name
+//     select "Build Plot"               selects the newest of that name, or of each of several
 //     carry 0 0 20                      moves what is selected there, within a second
 //     remove Kicker                     deletes the newest of that name
 //     put Kicker into Group             puts the newest of the one name into the newest group of the other
+//     put Kicker out                    takes it out of its group
 #include <fmt/format.h>
 
 #include "engine/core/tour.h"
@@ -88,19 +89,26 @@ Task<> Remove(Words words) {
 }
 
 Task<> Select(Words words) {
-    if (words.size() != 1) throw ArgumentError("Say a name");
-    const auto found = Named(words[0]);
-    if (found.empty()) throw Error("There is none");
-    Selection::SelectObject(&found.back()->GetObject());
+    if (words.empty()) throw ArgumentError("Say a name");
+    std::vector<SceneObject*> objects;
+    for (const std::string& name : words) {
+        const auto found = Named(name);
+        if (found.empty()) throw Error("There is no " + name);
+        objects.push_back(&found.back()->GetObject());
+    }
+    Selection::SelectObjects(objects);
     co_await NextFrame();
 }
 
 Task<> Put(Words words) {
-    if (words.size() != 3 || words[1] != "into") throw ArgumentError("Say a name, into, and a group's name");
-    const auto found = Named(words[0]), groups = Named(words[2]);
-    if (found.empty() || groups.empty()) throw Error("There is none");
+    const bool goesOut = words.size() == 2 && words[1] == "out";
+    if (!goesOut && (words.size() != 3 || words[1] != "into"))
+        throw ArgumentError("Say a name and out, or a name, into, and a group's name");
+    const auto found = Named(words[0]), groups = Named(words.back());
+    if (found.empty() || (!goesOut && groups.empty())) throw Error("There is none");
     const auto step = UndoManager::BeginAggregationScope();
-    Grouping::AddToGroup(std::vector{Ref(&found.back()->GetObject())}, groups.back()->GetObject());
+    if (goesOut) Grouping::Reparent(found.back()->GetObject(), nullptr);
+    else Grouping::AddToGroup(std::vector{Ref(&found.back()->GetObject())}, groups.back()->GetObject());
     co_await NextFrame();
 }
 
