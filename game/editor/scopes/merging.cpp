@@ -133,8 +133,10 @@ private:
             return std::ranges::count_if(
                 members, [&](const auto& member) { return IsSame(move * member.first->pose, member.second->pose); });
         };
-        // The group's own move counts first: of two members, one may have been moved by itself, too.
+        // The group's own move counts first: of two members, one may have been moved by itself, too. If it stands where it stood, all
+        // such members were.
         found->second = theirs_.at(group).pose * Inverse(own_.at(group).pose);
+        if (IsSame(theirs_.at(group).pose, own_.at(group).pose)) return found->second;
         auto most = countOf(found->second);
         for (const auto& [own, theirs] : members) {
             const Mat4 move = theirs->pose * Inverse(own->pose);
