@@ -35,11 +35,13 @@ test('a world is founded, hosted by one, built by two, and stands as it was', as
   const claim = (as, networkVersion = '1') => call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion, roomGone: false});
   const claims = await Promise.all([anna, ben].map(as => claim(as)));
   assert.deepEqual(claims.map(one => one.role).sort(), ['host', 'wait'], 'two who come at once do not both host');
-  const [host, guest] = claims[0].role === 'host' ? [anna, ben] : [ben, anna];
-  await call(host, 'buildworld_markSessionReady_v2', {objectId, region: 'eu', networkVersion: '1'});
+  // Whoever was first: from here on the owner hosts, since a visitor's session gives way to others.
+  await call(claims[0].role === 'host' ? anna : ben, 'buildworld_releaseSession', {objectId});
+  assert.equal((await claim(anna)).role, 'host');
+  await call(anna, 'buildworld_markSessionReady_v2', {objectId, region: 'eu', networkVersion: '1'});
   await call(cleo, 'buildworld_join_v3', {objectId, clientNetworkVersion: '2', password: 'mud'});
-  assert.deepEqual([(await claim(guest)).role, (await claim(cleo, '2')).role], ['join', 'version']);
-  assert.equal((await claim(host)).role, 'join', 'on another machine the host joins himself');
+  assert.deepEqual([(await claim(ben)).role, (await claim(cleo, '2')).role], ['join', 'version']);
+  assert.equal((await claim(anna)).role, 'join', 'on another machine the host joins herself');
 
   assert.equal((await call(anna, 'buildworld_announce_v2', {worldId, fusionId: 1, networkVersion: '1'})).role, 'owner');
   assert.equal((await call(ben, 'buildworld_announce_v2', {worldId, fusionId: 2, networkVersion: '1'})).role, 'visitor');
