@@ -21,6 +21,14 @@ Vec3 ShownAt(const SavedEntity& entity, const Mat4& pose) {
     return shown ? *shown : pose.Point({});
 }
 
+static Vec3 SizeOf(const SavedEntity& entity) {
+    return entity.data ? entity.data->localScale : entity.predefinedObjData.localScale;
+}
+
+void TypeSizeAgain(SavedEntity& entity) {
+    if (Typed(entity, "scaleData")) entity.propertyMaps[kTypedPose]["scaleData"] = Value(SizeOf(entity));
+}
+
 // Angles are typed as seen from the world, sizes as seen from what the object hangs on.
 Mat4 ShownPose(const SavedEntity& entity, const Mat4& above) {
     const auto& [turned, sized] =

@@ -13,5 +13,6 @@ inline const std::string kTypedPose = TransformData::kDataGuid;  // where among 
 engine::Vec3 ShownAt(const SavedEntity&, const engine::Mat4& pose);  // `pose`: its own, in the world
 // The whole pose, of an object that hangs on one that is shown in the pose `above`.
 engine::Mat4 ShownPose(const SavedEntity&, const engine::Mat4& above);
+void TypeSizeAgain(SavedEntity&);  // call it once the object hangs on something else, since its size is as seen from there
 
 }  // namespace game

@@ -6,6 +6,7 @@
 
 #include "engine/types/codec.h"
 #include "game/editor/saving/level_limits.h"
+#include "game/editor/scopes/typed_pose.h"
 
 using namespace engine;
 
@@ -148,7 +149,7 @@ WorldTrees Without(const WorldTree& tree, const std::set<TreeId>& gone) {
         if (!stays[i]) continue;
         SavedEntity entity = all[i];
         const int parent = std::exchange(entity.parentIndex, all[i].parentIndex < 0 ? -1 : places[all[i].parentIndex]);
-        if (parent >= 0 && entity.parentIndex < 0) Place(entity, poses[i]);
+        if (parent >= 0 && entity.parentIndex < 0) Place(entity, poses[i]), TypeSizeAgain(entity);
         places[i] = left.EntityCount();
         left.entities.push_back(std::move(entity));
         left.runtimeIdentifiers.push_back(ObjectId(ids[i]));

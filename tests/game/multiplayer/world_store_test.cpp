@@ -12,6 +12,7 @@
 #include "game/editor/entity_data/pose_data.h"
 #include "game/editor/scopes/earlier_state.h"
 #include "game/editor/scopes/plot_data.h"
+#include "game/editor/scopes/typed_pose.h"
 #include "game/multiplayer/worlds/host_store.h"
 #include "game/multiplayer/worlds/own_changes.h"
 #include "game/multiplayer/worlds/stored_files.h"
@@ -234,6 +235,14 @@ TEST(WorldRecord, WhatHungOnACopyStandsAloneAndCanBeMoved) {
     record.Commit({{.id = 10, .took = {10}}});
     record.Commit({{.id = 12, .objects = Things(12, "book", {9, 0, 0}), .brought = {12}}});
     EXPECT_EQ(record.Find(12)->Position(), Vec3(9, 0, 0));
+}
+
+TEST(WorldRecord, WhatIsLeftOfAStretchedGroupIsShownAsLargeAsBefore) {
+    auto group = Things(1, "group", {}, 1);
+    Place(group->entities[0], Mat4::Pose({}, {}, {3, 1, 3}));
+    group->entities[1].propertyMaps[kTypedPose] = {{"scaleData", Value(Vec3::One())}};
+    const WorldTree left = Without({.id = 1, .objects = group}, {1}).front();
+    EXPECT_NEAR(Length(ShownPose(left.objects->entities[0], Mat4()).Vector(Vec3::Right())), 3, 0.001f);
 }
 
 // A ramp goes into a group, and the host who knows that is cut off. The next one doesn't, and changes the group.
