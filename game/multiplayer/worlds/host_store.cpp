@@ -23,6 +23,9 @@ using Outcome = BuildHostStore::Outcome;
 static constexpr double kQuiet = 2.5, kAtMost = 5;
 static constexpr double kLongSilence = 10;
 static constexpr double kRetryBase = 5, kRetryMost = 120, kFlushSeconds = 120;
+// The last host's game may need so long to notice that its line is broken, and goes on saving after that. Until that is over, the
+// next one looks now and then: who builds on an older state may write over the newer one.
+static constexpr double kNoticesWithin = 60, kLookEvery = 20;
 // Additions to a file may become as large as the file itself, or as this many bytes, before all is stored as a whole. Both
 // unpacked, since the game has to read them
 static constexpr std::size_t kLeastWhole = 256 << 10;
@@ -67,7 +70,7 @@ Task<Outcome> BuildHostStore::Load() {
     const WorldTrees learned = record.Read(read->files, scopes);
     if (isFirst) NoteLostPlots(plots.Value());
     stored_ = std::move(stored);
-    loaded_ = true;
+    loaded_ = true, loadedAt_ = Time::Unscaled();
     Changed();
     if (onLearned && !learned.empty()) onLearned(learned);
     if (!record.Damaged().contains(kFrame)) co_return Outcome::Loaded;
@@ -93,12 +96,15 @@ void BuildHostStore::Changed() {
 
 void BuildHostStore::TakeOver() {
     loaded_ = false;
+    lastHostSavesUntil_ = Time::Unscaled() + kNoticesWithin + kFlushSeconds;
     Changed();
 }
 
 void BuildHostStore::Tick() {
     // A server that hangs is news before its call has run out of time and attempts.
     if (saving_ && Time::Unscaled() - savingSince_ > kLongSilence) trouble = Trouble::NoAnswer;
+    const bool looksAgain = loadedAt_ < lastHostSavesUntil_ && Time::Unscaled() > loadedAt_ + kLookEvery;
+    if (looksAgain && loaded_ && !saving_) loaded_ = false, Changed();
     const double due = std::min(changedAt_ + kQuiet, unsavedSince_ + kAtMost);
     if (!unsaved_ || saving_ || Time::Unscaled() < std::max(due, retryAt_)) return;
     Save().Forget();

@@ -45,7 +45,7 @@ public:
     engine::Task<Outcome> Load();  // loads everything or nothing, except that damaged files are left out
     engine::Task<bool> Save();     // false: some changes haven't been saved
     void Changed();                // call it after each change of the record
-    void TakeOver();               // on a new host: reads what the last one has saved, and saves the rest
+    void TakeOver();               // on a new host: reads what the last one has saved or still saves, and saves the rest
     void Tick();                   // on the host: saves soon after a change, and tries again
     engine::Task<> Flush();        // call it before the host leaves: waits until all is saved, or two minutes have passed
 
@@ -77,6 +77,7 @@ private:
     bool loaded_ = false, saving_ = false, unsaved_ = false;
     Trouble refusal_ = Trouble::None;  // of the present save
     double changedAt_ = 0, unsavedSince_ = 0, savingSince_ = 0, retryAt_ = 0;
+    double loadedAt_ = 0, lastHostSavesUntil_ = 0;
     int failures_ = 0;
 };
 

@@ -706,6 +706,17 @@ TEST_F(WorldOnOwnDisk, BuildersReadWhatTheServerAnswers) {
     EXPECT_EQ(host->trouble, NotAllowed);
 }
 
+TEST_F(WorldStore, ANewHostSoonSeesWhatTheLastOneSavesLate) {
+    const auto last = Join(), next = Join();
+    next->TakeOver();
+    Await(next->Save());
+    Build(last->record, 1, Things(1, "ramp", {}));
+    ASSERT_TRUE(Await(last->Save()));
+    for (int i = 0; i < 5; i++) Loop::Step(6), next->Tick();
+    Await(next->Save());
+    EXPECT_TRUE(next->record.TreeOf(1));
+}
+
 TEST_F(WorldStore, AMoveOutlastsAHostWhoHadNotHeardOfIt) {
     const MoveThatOneHostHasMissed hosts;
     const PlayerRef me{1}, cutOff{2}, next{3};
