@@ -222,6 +222,7 @@ void Screen::ShowTyreGenError(const std::string& error) const {
 void Screen::AcceptTyreResult() {
     SoundManager::Play("TAP");
     tyreTrial_.Accept();
+    PersistCurrentTruckIfLoaded();  // the machine may go off long before the player leaves
     tyreStage_ = TyreStage::Picker;
     UpdateUIStates();
 }

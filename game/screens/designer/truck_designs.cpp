@@ -76,6 +76,7 @@ bool ChoosePole(Screen& screen, const AIGenerationResult& result) {
     };
     config.closed = [screen = Ref(&screen), texture = result.cachedTexture](bool) {
         Destroy(texture.Get());
+        if (screen) screen->PersistCurrentTruckIfLoaded();
         ComeBack(screen);
     };
     TexturePositionPicker::Open(std::move(config));
