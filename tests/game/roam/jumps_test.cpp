@@ -72,8 +72,26 @@ TEST_F(JumpsTest, WhoTumblesUpAWallTakesNoBar) {
     trucks[a].position.y = kStands;
     Play(mode, 2);
     EXPECT_EQ(At(a).score, 0);
+    trucks[a].position.y = kStands - 0.5f;
+    Play(mode, 0.2);
     Jump(mode, a, 5);
     EXPECT_EQ(At(a).score, 55) << "a rise counts from the lowest point before it";
+}
+
+TEST_F(JumpsTest, AFlipThatIsLandedTakesTheBar) {
+    HighestJump2MinMode mode;
+    const int a = Join({0, kStands, 0});
+    Begin(mode);
+    Play(mode, 0.1);
+    for (const float height : {3.f, 5.f, 6.f, 4.f, 2.f, kStands - 0.3f, kStands}) {  // the springs give way
+        trucks[a].position.y = height;
+        trucks[a].rotation = Quat::AngleAxis(height > 4 ? 180 : 0, Vec3::Right());
+        trucks[a].velocity = {10, height > kStands && height < 5 ? -8.f : 0, 0};
+        Play(mode, 0.1);
+    }
+    EXPECT_EQ(At(a).score, 0) << "it may still fall over";
+    Play(mode, 1);
+    EXPECT_EQ(At(a).score, 50);
 }
 
 TEST_F(JumpsTest, LandingsInTheBullseyeAndOfWhoIsBehindCountMore) {

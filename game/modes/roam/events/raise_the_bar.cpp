@@ -22,8 +22,8 @@ using Context = IFreeroamEventContext;
 
 // What the event keeps in the context. For a participant, `aux` counts ticks as the holder and `markTick` is when they last
 // took the bar. A human's `aux2` is their lowest clearance before a flight and `aux3` the highest since, in centimetres,
-// `role` the last placement of their truck, with which a flight is over, and `letterMask` for how many ticks they must stay on
-// their wheels before the jump counts; a bot's `aux2` is the tick of its next jump.
+// `role` the last placement of their truck, with which a flight is over, and `letterMask` for how many ticks they must drive on
+// before the jump counts; a bot's `aux2` is the tick of its next jump.
 enum Data { kHolder, kBar, kBarSince };  // slot + 1; dm; the tick at which it was set, or 0 if nobody has set it
 enum Point { kSpot };
 
@@ -85,13 +85,14 @@ void Mode::Tick(Context& ctx) {
 }
 
 // Rates a jump when the truck comes down again, by how far it rose above the lowest point before. Who has turned over on the way
-// must first land on the wheels and stay on them, or driving into a wall at full speed would be the best jump.
+// must land on the wheels and drive on for a moment, or driving into a wall at full speed would be the best jump.
 void Mode::TickFlight(Context& ctx, int slot) {
     constexpr float kAbove = 0.5f, kReach = 80;
-    constexpr float kUpright = 0.5f;          // cosine of 60 degrees
-    constexpr int kFell = 120, kLeast = 200;  // cm
-    constexpr double kStays = 1;              // seconds
-    constexpr float kFalls = -2;              // m/s: after such a fall, a truck that is slower has touched the ground
+    constexpr float kUpright = 0.5f, kStands = 0.85f;  // cosines of 60 and 32 degrees
+    constexpr int kFell = 120, kLeast = 200;           // cm
+    constexpr double kDrivesOn = 1;                    // seconds
+    constexpr int kLow = 300;                          // cm. A truck that is lower, and doesn't fall, has landed
+    constexpr float kFalls = -2, kRolls = 4;           // m/s
     Participant p = *ctx.TryGetParticipant(slot);
     const auto truck = ctx.TruckOf(p);
     const auto ground = truck ? Ground::Under(truck->position, kAbove, kReach) : std::nullopt;
@@ -101,15 +102,17 @@ void Mode::TickFlight(Context& ctx, int slot) {
     int &lowest = p.aux2, &highest = p.aux3, rise = 0;
     const bool wasPlaced = std::exchange(p.role, uint8_t(truck->moves)) != uint8_t(truck->moves);
     const bool isUpright = truck->Up().y > kUpright, isFalling = truck->velocity.y < kFalls;
-    uint8_t& mustStay = p.letterMask;
-    if (!isUpright) mustStay = uint8_t(std::min(kStays / ctx.TickSeconds(), 255.));
-    else if (mustStay && !isFalling) mustStay--;
-    if (wasPlaced || lowest < 1 || clearance < lowest) lowest = highest = clearance;
-    else if (clearance > highest) highest = clearance;
-    else if (highest - clearance >= kFell) {
-        if (!mustStay) rise = highest - lowest;
-        if (!mustStay || (!isUpright && !isFalling)) lowest = highest = clearance;
-    }
+    uint8_t& mustDrive = p.letterMask;
+    if (!isUpright) mustDrive = uint8_t(std::min(kDrivesOn / ctx.TickSeconds(), 255.));
+    else if (mustDrive && !isFalling) mustDrive--;
+    const bool hasFallen = highest - clearance >= kFell, hasLanded = hasFallen && !isFalling && clearance < kLow;
+    const float speed = std::hypot(truck->velocity.x, truck->velocity.z);
+    const bool crashes = mustDrive && hasLanded && (truck->Up().y < kStands || speed < kRolls);
+    if (hasFallen && !mustDrive && !wasPlaced) rise = highest - lowest;
+    // The springs give way to a hard landing, so the truck may be lower then than before the jump.
+    if (wasPlaced || crashes || (lowest < 1 && mustDrive)) lowest = highest = 0;
+    else if (lowest < 1 || (hasFallen ? !mustDrive : clearance < lowest)) lowest = highest = clearance;
+    else highest = std::max(highest, clearance);
     ctx.SetParticipant(slot, p);
     if (rise >= kLeast) BankJump(ctx, slot, RoundToInt(float(rise) / 10), {at.x, ground->point.y, at.z});
 }
