@@ -56,14 +56,17 @@ void NoteNeedsOfPosters() {
     NeededFiles::ForgetOthers(kPosters, there);
 }
 
+static std::string ThingOfCopy(const std::string& filename) { return kCopy + Careers::Owner() + " " + filename; }
+
 // Painted trucks stay when another career comes, as they are. So a copy only needs what the trucks of the catalogue wear.
 void NoteNeedsOfCopy(const std::string& filename) {
-    const std::string thing = kCopy + Careers::Owner() + " " + filename;
+    const std::string thing = ThingOfCopy(filename);
     NeededFiles::Needs needs{.owner = Careers::Owner()};
     for (const TruckAsset* truck : DatabaseAssets::AllTrucks)
         if (!truck->isLivery) needs.keys.merge(FilesWorn(truck->oid, ""));
     if (needs.keys.empty()) NeededFiles::Forget(thing);
     else NeededFiles::Note(thing, std::move(needs));
 }
+void ForgetNeedsOfCopy(const std::string& filename) { NeededFiles::Forget(ThingOfCopy(filename)); }
 
 }  // namespace game::Database

@@ -281,7 +281,8 @@ Task<std::vector<CloudSaveMetadata>> ListAsync() {
 
 Task<bool> DeleteAsync(std::string name) {
     const bool isTodays = name.starts_with(GetTodayManualSaveFilename()) && !CloudSaveUtility::IsFromElsewhere(name);
-    if (!co_await NativePlatform::ofGame->DeleteCloudSave(std::move(name))) co_return false;
+    if (!co_await NativePlatform::ofGame->DeleteCloudSave(name)) co_return false;
+    Database::ForgetNeedsOfCopy(name);
     if (isTodays) Preferences::Delete(SavedByHand());
     lastUploaded.clear();  // an account tells by itself what it lacks, but this machine doesn't
     RequestPurchaseSave();

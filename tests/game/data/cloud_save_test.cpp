@@ -5,12 +5,16 @@
 #include <algorithm>
 #include <set>
 
+#include "game/data/livery/truck_rewards.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/careers.h"
 #include "game/data/store/cloud_archive.h"
 #include "game/data/store/player.h"
 #include "game/data/store/recovery.h"
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/cache/needed_files.h"
 #include "game/framework/platform/native_platform.h"
+#include "game/framework/saving/serialization_helper.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/ownership.h"
 #include "tests/engine/core/logged.h"
@@ -143,6 +147,14 @@ TEST_F(CloudSaveTest, ThereIsOneSaveByHandADayAndItsPlayerDecidesWhich) {
     EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), 888);
     EXPECT_TRUE(save("confirm"));
     EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), 5);
+
+    Database::SaveTruckReward(5, ToBinary(PropertyMaps{{"ai_tyre", {{"eventObjectId", "skulls"}}}}), false);
+    EXPECT_TRUE(save("confirm"));
+    Database::DeleteRewardInfoForTruck(5);
+    const std::string skulls = CacheKeys::AiKtx2("skulls");
+    EXPECT_TRUE(NeededFiles::Has(skulls)) << "the saved game has them";
+    EXPECT_TRUE(Await(CloudSaveController::DeleteAsync(CloudSaveController::GetTodayManualSaveFilename())));
+    EXPECT_FALSE(NeededFiles::Has(skulls));
 }
 
 // The player loads the wrong career, then another one. The career that was open at first must still be available, once. The
