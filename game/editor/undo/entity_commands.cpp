@@ -9,6 +9,7 @@
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/scopes/others_work.h"
 #include "game/editor/scopes/tree_changes.h"
+#include "game/editor/scopes/typed_pose.h"
 #include "game/editor/viewport/selection.h"
 
 using namespace engine;
@@ -74,6 +75,12 @@ bool EntityLifetimeCommand::GiveWayTo(OthersWork& work) {
     if (parentId_ && work.HasDeleted(parentId_)) {
         parentId_ = 0;
         commonData_.localPosition = place_.position, commonData_.localRotation = place_.rotation.Angles();
+    }
+    // It comes back where it was in its group, and not in the world.
+    if (parentId_ && work.MoveOf(parentId_) && !work.HasChanged(parentId_, kOrigin)) {
+        propertyMaps_.erase(kTypedPose);
+        if (childEntities_)
+            for (SavedEntity& child : childEntities_->entities) child.propertyMaps.erase(kTypedPose);
     }
     // What others have changed is there, so this step could only delete it.
     return !work.HasDeleted(entityId_) && (isFrame_ || !work.HasChanged(entityId_));
