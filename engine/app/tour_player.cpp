@@ -168,6 +168,7 @@ Task<std::string> PlayStep(std::string line, Path pictures) {
         if (words.empty()) co_return "";
         const TourStep& step = TakeStep(words);
         co_await step.run(std::move(words));
+        if (std::string wrong = TourRule::FirstBroken(line); !wrong.empty()) throw Error(wrong);
         co_return "";
     } catch (const std::exception& error) {
         failure = error.what();

@@ -31,4 +31,19 @@ private:
     const TourStep* next_;
 };
 
+// What holds in each tour, whatever it does. It is asked after each step, with that step's line, and says what is wrong.
+//     static const TourRule rule{&WhatIsWrong};
+class TourRule {
+public:
+    using WhatIsWrong = std::string (*)(std::string_view line);  // empty: nothing
+
+    explicit TourRule(WhatIsWrong);
+
+    static std::string FirstBroken(std::string_view line);
+
+private:
+    WhatIsWrong whatIsWrong_;
+    const TourRule* next_;
+};
+
 }  // namespace engine
