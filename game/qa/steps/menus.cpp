@@ -10,6 +10,7 @@
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
 //     enter mode GameModeLiveryDesigner 2   with a new truck, of the second body that can be painted
 //     enter mode GameModeLevelEditor   with the first template, or that of a number, and without what was left unsaved
+//     expect same anew                 whoever leaves the menu or garage and comes back reads the same texts as now
 //     expect cash 15000 20000          the player soon has at least the first amount, and at most the second
 //     visit PlayButton replaysButton   from the main menu by these buttons, takes a picture, and goes back by Escape alone
 #include <algorithm>
@@ -135,6 +136,27 @@ Task<> EnterMode(Words words) {
     for (int frame = 0; frame < 3; frame++) co_await NextFrame();  // the loading screen keeps the keys for a few frames
 }
 
+// What a screen shows and what is stored must not differ.
+Task<> ExpectSameAnew(Words) {
+    constexpr double kPatience = 10;  // seconds, since some texts come from a server
+    const auto read = [] {
+        std::vector<std::string> texts = ui::FindTexts();
+        std::ranges::sort(texts);
+        return texts;
+    };
+    const std::vector<std::string> before = read();
+    co_await EnterMode({GameModeMachine::Instance()->mode->typeName});
+    std::vector<std::string> now = read();
+    for (const double latest = Time::Real() + kPatience; now != before; now = read(), co_await NextFrame()) {
+        if (Time::Real() < latest) continue;
+        std::string apart = "The texts differ:";
+        std::vector<std::string> only;
+        std::ranges::set_symmetric_difference(before, now, std::back_inserter(only));
+        for (const std::string& text : only) apart += " \"" + text + '"';
+        throw Error(apart);
+    }
+}
+
 Task<> ExpectCash(Words words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most");
     co_await Started();
@@ -165,7 +187,7 @@ Task<> Visit(Words buttons) {
     }
 }
 
-const TourStep visit{"visit", &Visit};
+const TourStep visit{"visit", &Visit}, expectSameAnew{"expect same anew", &ExpectSameAnew};
 const TourStep own{"own", &Own}, enterMode{"enter mode", &EnterMode}, expectCash{"expect cash", &ExpectCash};
 
 }  // namespace
