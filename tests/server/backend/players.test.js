@@ -268,3 +268,23 @@ test('whoever has the multiplayer menu open is online, for half a minute', async
   await backend.setClock(backend.now() + 60_000);
   assert.equal(await online(olga), 1);
 });
+
+test('what a player does for others pays points, once a day', async () => {
+  const [maker, critic] = await Promise.all(['Mia', 'Cora'].map(name => backend.join(name)));
+  const level = {name: 'Canyon', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
+  const {level: {objectId}} = await call(maker, 'SaveLevel_v6', level), replayFile = await uploaded(maker, 'run.replay');
+  await call(maker, 'RecordTosAcceptance_v1', {version: '1'});
+  const deeds = [
+    [5, maker, () => call(maker, 'SaveLevel_v6', level)],
+    [3, maker, () => call(maker, 'SaveReplay_v1', {replayFile, public: true})],
+    [2, critic, () => call(critic, 'ReviewLevel_v3', {level: objectId, rating: 4, review: ''})],
+  ];
+  const had = {[maker]: 0, [critic]: 0};
+  for (const [points, player, act] of deeds) {
+    await act();
+    await act();
+    const has = await call(player, 'ClaimUnclaimedSocialPoints', {});
+    assert.equal(has - had[player], points, String(act));
+    had[player] = has;
+  }
+});
