@@ -164,7 +164,8 @@ bool DrawList::Prepare(Item& item, const View& view) const {
         item.order = queue | uint64_t(std::clamp(order, -32768, 32767) + 32768) << 32 | (far & 0xffffffff);
         return true;
     }
-    const auto step = uint64_t(std::clamp(std::log2(distance / 4 + 1), 0.f, 7.f));
+    // Near things come first, since they hide others. Shadows have no looks to hide, and equal things are drawn together instead.
+    const auto step = mode_.onlyDepth ? 0 : uint64_t(std::clamp(std::log2(distance / 4 + 1), 0.f, 7.f));
     const int mesh = item.mesh ? item.mesh->InstanceId() : 0;
     item.order = queue | step << 45 | uint64_t(item.shader->InstanceId() & 0x1fff) << 32 |
                  uint64_t(item.material->InstanceId() & 0x7fff) << 17 | uint64_t(mesh & 0xffff) << 1 | item.mirrored;

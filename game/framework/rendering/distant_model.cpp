@@ -75,7 +75,11 @@ void DistantModel::Build() {
     if (itself.empty()) return;
     model_ = &SceneObject::Create("DistantModel", &GetTransform());
     model_->SetLayer(itself.front()->GetObject().Layer());
-    model_->Add<LodGroup>().SetLevels({{near, itself}, {near / kCoarser, AddLevel(grain)}, {0, AddLevel(grain * kCoarser)}});
+    // The second level throws the shadow, whichever is shown (see IsOfShadow). The coarsest meshes do for it.
+    List<Ref<Renderer>> second = AddLevel(grain, Shadows::Off);
+    for (const Ref<Renderer>& shadow : AddLevel(grain * kCoarser, Shadows::OnlyShadows)) second.push_back(shadow);
+    model_->Add<LodGroup>().SetLevels(
+        {{near, itself}, {near / kCoarser, second}, {0, AddLevel(grain * kCoarser, Shadows::Off)}});
 }
 
 // A mesh for each material, in the order in which a thing's renderers come by them.
@@ -131,7 +135,7 @@ std::shared_ptr<DistantModel::Level> DistantModel::LevelOf(float levelGrain) con
     return level;
 }
 
-List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
+List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain, Shadows shadows) {
     const Level& level = *levels_.emplace_back(LevelOf(levelGrain));
     std::vector<Material*> materials;
     for (const Ref<MeshRenderer>& renderer : originals_) {
@@ -148,6 +152,7 @@ List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
         piece.Add<MeshFilter>().SetSharedMesh(level.meshes[i].Get());
         auto& renderer = piece.Add<MeshRenderer>();
         renderer.SetSharedMaterial(materials[i]);
+        renderer.SetCastShadows(shadows);
         renderers.push_back(&renderer);
     }
     return renderers;

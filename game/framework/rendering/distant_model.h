@@ -11,6 +11,7 @@ namespace engine {
 class Mesh;
 class MeshRenderer;
 class Renderer;
+enum class Shadows;
 }  // namespace engine
 
 namespace game {
@@ -22,7 +23,7 @@ class DistantModel final : public engine::Behaviour {
 public:
     float grain = 0.2f;  // metres: what is smaller may vanish. Further away, more does
 
-    std::size_t Triangles() const;  // triangles of all its levels; 0 while it has none
+    std::size_t Triangles() const;  // triangles of all its levels and its shadow; 0 while it has none
 
     void OnStart() override;
     void OnDestroy() override;
@@ -35,7 +36,7 @@ private:
     std::size_t Fingerprint() const;
     void Build();
     std::shared_ptr<Level> LevelOf(float grain) const;
-    engine::List<engine::Ref<engine::Renderer>> AddLevel(float grain);
+    engine::List<engine::Ref<engine::Renderer>> AddLevel(float grain, engine::Shadows);
     void Drop();
 
     std::vector<engine::Ref<engine::MeshRenderer>> originals_;
