@@ -25,14 +25,28 @@ uint64_t WorldRecord::SumOf(const WorldTree& tree) const {
     return IsWorkOfPlayers(tree) ? mixed ^ mixed >> 32 : 0;
 }
 
+TreeId WorldRecord::OtherTreeOf(TreeId object) const {
+    const auto trees = doubled_.find(object);
+    if (trees == doubled_.end()) return 0;
+    const WorldTree* last = nullptr;
+    for (const TreeId id : trees->second) {
+        const WorldTree& tree = trees_.at(id);
+        const bool isThere = id != TreeOf(object) && std::ranges::count(tree.Objects(), object);
+        if (isThere && (!last || tree.edit > last->edit)) last = &tree;
+    }
+    return last ? last->id : 0;
+}
+
 void WorldRecord::Put(WorldTree tree) {
     tree.brought.clear(), tree.took.clear(), tree.changed.reset();
     lastEdit_ = std::max(lastEdit_, tree.edit);
     WorldTree& known = trees_[tree.id];
     for (const TreeId object : known.Objects())
-        if (TreeId& in = treeOf_[object]; in == tree.id) in = 0;
+        if (TreeId& in = treeOf_[object]; in == tree.id) in = OtherTreeOf(object);
     treeOf_.try_emplace(tree.id);
-    for (const TreeId object : tree.Objects()) treeOf_[object] = tree.id;
+    for (const TreeId object : tree.Objects())
+        if (const TreeId before = std::exchange(treeOf_[object], tree.id); before && before != tree.id)
+            doubled_[object].insert(before);
     sum_ += SumOf(tree) - SumOf(known);
     if (HasPlots(known) || HasPlots(tree)) map_.reset();
     if (map_) map_->Update(tree);

@@ -86,6 +86,7 @@ private:
     using Wanted = std::vector<const WorldTree*>;  // what a file should hold, sorted by id
     std::map<std::string, Wanted> AllWanted() const;
     void Put(WorldTree);
+    TreeId OtherTreeOf(TreeId object) const;
     uint64_t SumOf(const WorldTree&) const;
 
     // Each adds the trees that it changes to `touched`.
@@ -111,7 +112,9 @@ private:
     std::set<TreeId> Deleted(const std::string& scope) const;
 
     std::map<TreeId, WorldTree> trees_, level_;
-    std::map<TreeId, TreeId> treeOf_;    // the tree of each object; 0: the object was deleted
+    std::map<TreeId, TreeId> treeOf_;  // the tree of each object; 0: the object was deleted
+    // Trees that may have an object, too, since only one half of a move has come, or the halves in the wrong order
+    std::map<TreeId, std::set<TreeId>> doubled_;
     std::map<std::string, File> files_;  // what the backend has
     std::set<std::string> damaged_;
     std::map<TreeId, WorldTree> takenAway_;  // objects that others have moved or deleted, with the tree that each was in

@@ -237,6 +237,16 @@ TEST(WorldRecord, WhatHungOnACopyStandsAloneAndCanBeMoved) {
     EXPECT_EQ(record.Find(12)->Position(), Vec3(9, 0, 0));
 }
 
+TEST(WorldRecord, AThingStandsInItsGroupThoughItsOldPlaceIsHeardOfLater) {
+    WorldRecord record;
+    auto group = Things(2, "group", {}, 1);
+    group->runtimeIdentifiers[1] = 1;
+    record.Apply({2, 3, group});
+    record.Apply({1, 1, Things(1, "ramp", {})});
+    record.Apply({1, 2, nullptr});
+    EXPECT_EQ(record.TreeOf(1), 2);
+}
+
 TEST(WorldRecord, WhatIsLeftOfAStretchedGroupIsShownAsLargeAsBefore) {
     auto group = Things(1, "group", {}, 1);
     Place(group->entities[0], Mat4::Pose({}, {}, {3, 1, 3}));
