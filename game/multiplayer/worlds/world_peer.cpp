@@ -147,10 +147,11 @@ void WorldPeer::HandIn(const std::set<TreeId>& changes) {
     LeaveWhatOthersHave();
     WorldTrees own = own_.TreesOnTheirWay();
     HoldBack(own);
-    std::erase_if(own, [&](const WorldTree& tree) { return !changes.contains(tree.id); });
-    WorldTrees fresh, waited;
-    for (WorldTree& tree : WithoutMoves(own))
-        (own_.OnTheirWay().at(tree.id).hasWaited ? waited : fresh).push_back(std::move(tree));
+    // Also what goes into a tree that was sent before isn't deleted: the host may refuse that one.
+    WorldTrees sent = WithoutMoves(own), fresh, waited;
+    for (WorldTrees* const trees : {&own, &sent})
+        std::erase_if(*trees, [&](const WorldTree& tree) { return !changes.contains(tree.id); });
+    for (WorldTree& tree : sent) (own_.OnTheirWay().at(tree.id).hasWaited ? waited : fresh).push_back(std::move(tree));
     if (session_.Leads()) return CommitOwn(own, fresh, waited);
     if (!fresh.empty()) links_.send(session_.host, std::move(fresh), Kind::Submitted);
     if (!waited.empty()) links_.send(session_.host, std::move(waited), Kind::Waited);

@@ -459,6 +459,24 @@ TEST_F(WorldFile, WhatWaitedInAGroupIsThereThoughItsBuilderHasChangedThatAgainBe
     for (const TreeId ramp : {9, 1'000'000'002}) EXPECT_EQ(record.TreeOf(ramp), 1) << ramp;
 }
 
+// The host may refuse to put the thing elsewhere, so the group's own change may never say that it is gone.
+TEST_F(WorldFile, WhatWasTakenOutOfAGroupIsNotDeletedByTheNextChangeOfIt) {
+    std::set<TreeId> gone;
+    const auto send = [&](PlayerRef, const WorldTrees& trees, WorldPeer::Kind) {
+        for (const WorldTree& tree : trees) gone.insert(tree.took.begin(), tree.took.end());
+        return true;
+    };
+    WorldPeer peer(std::make_shared<BuildHostStore>("world"), "ben",
+                   {.send = send, .onRefused = [](auto&) {}, .onLeftOut = [] {}});
+    constexpr TreeId kRamp = 1'000'000'001;
+    Build(peer.store->record, 1, Things(1, "group", {}, 1));
+    peer.Update({.me = PlayerRef{1}, .host = PlayerRef{2}, .hostBuilds = true, .iBuild = true});
+    peer.Build({{.id = 1, .objects = Things(1, "group", {}), .took = {kRamp}},
+                {.id = kRamp, .objects = Things(kRamp, "ramp", {}), .brought = {kRamp}}});
+    peer.Build({{.id = 1, .objects = Things(1, "group", {9, 0, 0})}});
+    EXPECT_TRUE(gone.empty());
+}
+
 TEST_F(WorldFile, AFriendDoesNotFillTheWorldWithFewThings) {
     WorldRecord record;
     Build(record, 1, Plot(1, "a", {}, "ben"));
