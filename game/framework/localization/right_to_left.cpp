@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <numeric>
 #include <ranges>
+#include <span>
 #include <vector>
 
 #include "engine/ui/rich_text.h"
@@ -51,6 +52,14 @@ static std::size_t TagAt(std::string_view text) {
     return end == text.npos || text[end] == text[begin] ? 0 : end + 1 + begin;
 }
 
+// A plus or minus stands to the left of its number also in Arabic, but would only stay there between two numbers.
+static void JoinSigns(std::span<FriBidiCharType> types) {
+    for (std::size_t i = 0; i + 1 < types.size(); i++) {
+        const bool isAlone = i == 0 || !(FRIBIDI_IS_LETTER(types[i - 1]) || FRIBIDI_IS_NUMBER(types[i - 1]));
+        if (types[i] == FRIBIDI_TYPE_ES && types[i + 1] == FRIBIDI_TYPE_EN && isAlone) types[i] = FRIBIDI_TYPE_EN;
+    }
+}
+
 enum class Turn { ToScreen, Back };
 
 static std::string FixLine(std::string_view text, Turn turn) {
@@ -77,6 +86,7 @@ static std::string FixLine(std::string_view text, Turn turn) {
     std::vector<FriBidiStrIndex> order(count);  // where each letter on the screen comes from
     std::iota(order.begin(), order.end(), 0);
     fribidi_get_bidi_types(letters.data(), length, types.data());
+    JoinSigns(types);
     // A dollar sign doesn't stay with its number after an Arabic letter, but does after a Hebrew one. On the way back, letters
     // stand before numbers that they followed, so all count as Hebrew.
     if (turn == Turn::Back) std::ranges::replace(types, FRIBIDI_TYPE_AL, FRIBIDI_TYPE_RTL);

@@ -163,7 +163,7 @@ void LevelSelect::ShowCareer() {
 
 void LevelSelect::LoadTruckStats() {
     WriteText(*Root(), "truckName", truck_->displayName);
-    WriteText(*Root(), "horsepower", std::to_string(Database::FindTruckHorsePower(*truck_)));
+    WriteText(*Root(), "horsepower", GameUnits::Power(std::to_string(Database::FindTruckHorsePower(*truck_))));
     WriteText(*Root(), "cash", CashText(Database::profile->cash()));
 }
 

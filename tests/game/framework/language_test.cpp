@@ -103,6 +103,7 @@ TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
     EXPECT_EQ(Language::Joined({FixRightToLeft("بالتناوب"), " 3"}), FixRightToLeft("بالتناوب 3")) << "no other letters";
     EXPECT_EQ(FixRightToLeft("אב.\nab!\nגד."), ".דג\nab!\n.בא") << "each line has its own full stop";
     EXPECT_EQ(FixRightToLeft(FixRightToLeft("אב.\nגד.")), "אב.\nגד.");
+    EXPECT_EQ(FixRightToLeft("+478 אב"), "בא +478");
     const std::string price = FixRightToLeft("$5,000 عند لعب");
     EXPECT_EQ(FixRightToLeft(InReadingOrder(price)), price) << "also as a part of another text";
 }
