@@ -61,7 +61,7 @@ Ref<PadKeyboard> current;
 
 class PadKeyboard::Screen final : public OnScreenKeyboardMenu {
 public:
-    explicit Screen(Keyboard& keys) : OnScreenKeyboardMenu(AssetKey("UI/PadKeyboard")), keys_(keys) {
+    Screen(Keyboard& keys, const ui::TextEdit& field) : OnScreenKeyboardMenu(AssetKey("UI/PadKeyboard")), keys_(keys) {
         const auto on = [](const Ref<canvas::Button>& button, auto call) { button->clicked.Add(call).Forget(); };
         for (const auto& key : UI().keys)
             on(key, [this, key] {
@@ -74,7 +74,7 @@ public:
         on(UI().symbols, [this] { ShowNextSheet(); });
         on(UI().enter, [this] { Enter(); });
         SetActive(true);
-        if (HasArabic()) ShowSheet(KeyboardMode::Arabic);
+        if (HasArabic()) ShowSheet(IsForWords(field) ? KeyboardMode::Arabic : KeyboardMode::Alphanumeric);
         UI().previewField->Activate();  // shows its caret
         canvas::EventData data;
         UI().controllerGroup->OnSelect(data);
@@ -95,6 +95,10 @@ public:
 
 private:
     static bool HasArabic() { return Language::CurrentLanguage() == LanguageId::Arabic; }
+    // Passwords mostly have Latin letters, and numbers need the signs of that sheet.
+    static bool IsForWords(const ui::TextEdit& field) {
+        return !field.secret && (!field.validate || field.validate(field.Text(), field.Caret(), U'ا'));
+    }
     void ShowNextSheet() {
         if (sheet_ == KeyboardMode::Arabic) return ShowSheet(KeyboardMode::Alphanumeric);
         if (sheet_ == KeyboardMode::Alphanumeric) return ShowSheet(KeyboardMode::Symbol);
@@ -176,7 +180,7 @@ static void GoOnWriting(ui::TextEdit& written) {
 void PadKeyboard::Show() {
     GoOnWriting(*Written());
     if (!keys_ || !keys_->Added()) keys_ = Keyboard::Add("On-screen keyboard");
-    screen_ = std::make_unique<Screen>(*keys_);
+    screen_ = std::make_unique<Screen>(*keys_, *Written());
     for (const PadKey& key : kPadKeys) Input::Consume(key.button);
     held_ = HeldOnPads();
     nextRepeat_ = kInfinity;

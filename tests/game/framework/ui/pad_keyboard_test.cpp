@@ -65,6 +65,10 @@ TEST_F(PadKeyboardTest, WhoSpeaksArabicWritesIt) {
     Run(0.1);
     Strike({Key::PadA, Key::PadA, Key::PadY, Key::PadA, Key::PadY, Key::PadA, Key::PadY, Key::PadA});
     EXPECT_EQ(field.Text(), "ضq~ض");
+    Strike({Key::PadBack});
+    field.edit.secret = true;
+    Strike({Key::PadA, Key::PadA});
+    EXPECT_EQ(field.Text(), "ضq~ضq") << "passwords mostly have Latin letters";
     Language::SetLanguage(LanguageId::English);
 }
 
