@@ -126,7 +126,8 @@ void FreeCameraInput::ReadTwoFingers(const Settings& settings, const Touch& a, c
 }
 
 void FreeCameraInput::Move(Vec3 by, bool speed, bool overGround) {
-    if (Dot(by, by) > kLeastSquare) movementInput = by, useDeltaTimeForMovement = speed, glides = overGround;
+    // A drag counts however slow it is: at a high frame rate, each frame has less than a pixel of it.
+    if (!speed || Dot(by, by) > kLeastSquare) movementInput = by, useDeltaTimeForMovement = speed, glides = overGround;
 }
 
 void FreeCameraInput::Turn(Vec2 by, bool orbit) {

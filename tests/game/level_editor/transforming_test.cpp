@@ -276,6 +276,9 @@ TEST_F(ViewportTest, TheFreeCameraLooksFliesAndStaysAboveTheGround) {
     Grab(middle, middle + Vec2{300, 0}, Key::MouseMiddle), LetGo();
     Run(0.5);
     EXPECT_GT(Distance(eye.Position(), before), 5) << "the middle button drags the ground along";
+    const Vec3 dragged = eye.Position();
+    Grab(middle, middle + Vec2{1, 0}, Key::MouseMiddle), LetGo();
+    EXPECT_GT(Distance(eye.Position(), dragged), 0.01) << "however slowly";
 }
 
 TEST_F(ViewportTest, ADoubleClickFliesTheFreeCameraThere) {
