@@ -1,9 +1,10 @@
 // A driver's keys press menus, too: a finger that is put back on the throttle steps through them, and Enter chooses.
 //     drive on menu        opens the pause menu by keys and by controller, steps once each way, and chooses. It fails if the
-//                          run or its points are gone and nobody was asked
+//                          run or its points are gone and nobody was asked, or if the game stands still while others play on
 //     drive on results     steps and chooses on whatever lies on the screen. It fails if that leads out of the session
 #include <fmt/format.h>
 
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/net/session/session.h"
 #include "game/driving/tricks/trick_machine.h"
@@ -20,6 +21,11 @@ namespace game {
 namespace {
 
 Task<> Step(const char* name, std::vector<std::string> words) { return TourStep::Find(name)->run(std::move(words)); }
+
+bool IsOnline() {
+    const NetworkSession* const session = FusionUtility::Runner();
+    return session && session->Connected();
+}
 
 struct Hand {
     const char *device, *opens, *chooses;
@@ -61,6 +67,7 @@ Task<> InMenu() {
             co_await Step(hand.device, {hand.opens});
             co_await Step("wait", {"0.2"});
             if (!UIPause::IsPaused()) throw Error(std::string(hand.opens) + " opens no menu");
+            if (IsOnline() && Time::Scale() == 0) throw Error("The menu stops the game, but the others play on");
             co_await Press(hand, way);
             run.ExpectStill(std::string(way) + " and " + hand.chooses);
             // a step may have led to the options, which lie over the menu
@@ -98,8 +105,7 @@ Task<> OverResults() {
     for (const Hand& hand : kHands)
         for (const char* way : hand.ways) {
             co_await Press(hand, way);
-            const NetworkSession* const session = FusionUtility::Runner();
-            if (!session || !session->Connected()) throw Error(fmt::format("{} and {} lead out", way, hand.chooses));
+            if (!IsOnline()) throw Error(fmt::format("{} and {} lead out", way, hand.chooses));
         }
 }
 
