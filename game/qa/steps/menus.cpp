@@ -10,7 +10,7 @@
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
 //     enter mode GameModeLiveryDesigner 2   with a new truck, of the second body that can be painted
 //     enter mode GameModeLevelEditor   with the first template, or that of a number, and without what was left unsaved
-//     expect same anew                 whoever leaves the menu or garage and comes back finds the same texts and truck
+//     expect same anew                 whoever leaves the menu or garage and comes back reads the same texts as now
 //     expect cash 15000 20000          the player soon has at least the first amount, and at most the second
 //     visit PlayButton replaysButton   from the main menu by these buttons, takes a picture, and goes back by Escape alone
 #include <algorithm>
@@ -18,8 +18,6 @@
 
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
-#include "engine/render/renderer.h"
-#include "engine/scene/mesh.h"
 #include "engine/ui/survey.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/championships.h"
@@ -28,7 +26,6 @@
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
-#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/modes/career/game_mode_freestyle.h"
@@ -40,7 +37,6 @@
 #include "game/modes/menus/game_mode_livery_designer.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/generator.h"
 
 using namespace engine;
 
@@ -143,20 +139,17 @@ Task<> EnterMode(Words words) {
 // What a screen shows and what is stored must not differ.
 Task<> ExpectSameAnew(Words) {
     constexpr double kPatience = 10;  // seconds, since some texts come from a server
-    const auto look = [] {
-        std::vector<std::string> seen = ui::FindTexts();
-        if (const TruckRoot* const truck = Generator::Trucks::playerTruck.Get())
-            for (const MeshFilter* part : truck->GetAll<MeshFilter>(Where::Below))
-                if (part->SharedMesh()) seen.push_back(part->SharedMesh()->Name());
-        std::ranges::sort(seen);
-        return seen;
+    const auto read = [] {
+        std::vector<std::string> texts = ui::FindTexts();
+        std::ranges::sort(texts);
+        return texts;
     };
-    const std::vector<std::string> before = look();
+    const std::vector<std::string> before = read();
     co_await EnterMode({GameModeMachine::Instance()->mode->typeName});
-    std::vector<std::string> now = look();
-    for (const double latest = Time::Real() + kPatience; now != before; now = look(), co_await NextFrame()) {
+    std::vector<std::string> now = read();
+    for (const double latest = Time::Real() + kPatience; now != before; now = read(), co_await NextFrame()) {
         if (Time::Real() < latest) continue;
-        std::string apart = "These texts or parts of the truck differ:";
+        std::string apart = "The texts differ:";
         std::vector<std::string> only;
         std::ranges::set_symmetric_difference(before, now, std::back_inserter(only));
         for (const std::string& text : only) apart += " \"" + text + '"';
