@@ -115,13 +115,14 @@ std::string ProofFor(const Session& session, const std::string& from) {
 }
 
 // A server that has seen a question come from the game's own address now sees one come from elsewhere. Perhaps a friend's machine
-// has passed it on, and would get the session. But a router with a VPN looks the same, and only the player knows which it is.
+// has passed it on, and would get the session. But a second router, or one with a VPN, looks the same, and only the player knows
+// which it is.
 Task<bool> MayPassOn(Session session, std::string own) {
     if (own == Parse::Client::Stored(kTrustedAt).Text()) co_return true;
     if (own == distrustedAt) co_return false;
     const LanguageKey question{"server_by_another",
-                               "Your server can only be reached by way of another machine here, such as a router with a "
-                               "VPN. Whoever runs that machine could use your account. Do you trust them?"};
+                               "Your server can only be reached by way of another machine here, such as a second router or "
+                               "a VPN. Whoever runs that machine could use your account. Do you trust them?"};
     const auto answer = ConfirmDialogBuilder::Create(question)
                             .WithConfirmKey({"server_by_another_trusted", "I trust them"})
                             .WithDenyKey({"server_by_another_not", "Not now"})
