@@ -302,18 +302,20 @@ static btVector3 NoFaster(const btVector3& velocity, float most) {
     return speed > most ? velocity * (most / speed) : velocity;
 }
 
-void Dynamics::FindWhatTouchesLevel() {
-    for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) BodyOf(*rigid)->touchesLevel = false;
+void Dynamics::MeasureOverlaps() {
+    for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) BodyOf(*rigid)->sunk = 0;
     btPersistentManifold** const contacts = dispatcher.getInternalManifoldPointer();
     for (const btPersistentManifold* contact : std::span(contacts, dispatcher.getNumManifolds())) {
         const btCollisionObject &a = *contact->getBody0(), &b = *contact->getBody1();
         if (contact->getNumContacts() == 0 || a.isStaticOrKinematicObject() == b.isStaticOrKinematicObject()) continue;
-        BodyOf(a.isStaticOrKinematicObject() ? b : a)->touchesLevel = true;
+        float& sunk = BodyOf(a.isStaticOrKinematicObject() ? b : a)->sunk;
+        for (int i = 0; i < contact->getNumContacts(); i++)
+            sunk = std::max(sunk, -contact->getContactPoint(i).getDistance());
     }
 }
 
 void Dynamics::integrateTransforms(btScalar) {
-    FindWhatTouchesLevel();
+    MeasureOverlaps();
     for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) {
         if (!rigid->isActive() || rigid->isKinematicObject()) continue;
         BodyState& body = *BodyOf(*rigid);
@@ -337,7 +339,8 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
     const btTransform& now = body.rigid.getCenterOfMassTransform();
     const btTransform& before = body.rigid.getInterpolationWorldTransform();  // contacts have pushed it since
     const btVector3 centre = body.frame.inverse() * body.ball.centre, from = before * centre, to = next * centre;
-    const bool fast = from.distance(to) > radius;
+    const float way = from.distance(to);
+    const bool fast = way > radius;
 
     const btSphereShape ball(radius);
     const btTransform begin(btMatrix3x3::getIdentity(), from), end(btMatrix3x3::getIdentity(), to);
@@ -360,8 +363,10 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
             if (stops && !MayPass(*body.ball.inside, other, hit)) nearest = hit;
         });
     };
-    // Where nothing touches the body, no surface is inside the ball, and a slow centre stays inside. That spares most sweeps.
-    if (fast || body.touchesLevel) EachIn(low - corner, high + corner, stopAt);
+    // What lies on a surface has sunk in by a hair, and its centre stays in front of it. That spares most sweeps. Contacts don't
+    // tell how deep a body is whose centre is behind the surface already, but they never call that less than 9 mm.
+    constexpr float kHair = 5e-3f;  // metres
+    if (way + body.sunk > radius || body.sunk > kHair) EachIn(low - corner, high + corner, stopAt);
     next.setOrigin(now.getOrigin().lerp(next.getOrigin(), nearest.share));
     if (nearest.share < 1) next.getOrigin() += from.lerp(to, nearest.share) - next * centre;  // it may have turned, too
 }

@@ -76,7 +76,7 @@ private:
     void integrateTransforms(btScalar) override;
     void synchronizeMotionStates() override {}
 
-    void FindWhatTouchesLevel();
+    void MeasureOverlaps();
     void StopAtWalls(BodyState&, btTransform& next);
 
     float step_ = 0.02f;

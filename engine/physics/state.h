@@ -44,7 +44,7 @@ struct BodyState {
         float radius = 0;
         ColliderState* inside = nullptr;
     } ball;
-    bool touchesLevel = false;  // in this step, it has a contact with something that doesn't move by itself
+    float sunk = 0;  // metres: how deep it is, in this step, in what doesn't move by itself
 
     bool working = false;  // whether its object is active in a scene
 
