@@ -9,7 +9,8 @@
 namespace engine {
 namespace {
 
-Ref<RenderTexture> active;  // null: drawing goes to the main picture
+Ref<RenderTexture> active;                // null: drawing goes to the main picture
+const device::Target* inPlace = nullptr;  // what is drawn into in place of that, and is no texture of the game
 
 // Temporary textures that can be used again.
 struct Pooled {
@@ -45,7 +46,11 @@ void Texture::Impl::Settle() {
     ResumeTarget();
 }
 
-void ResumeTarget() { Inside::Of(*DrawInto::Now()).target.Activate(); }
+void ResumeTarget() { (inPlace ? *inPlace : Inside::Of(*DrawInto::Now()).target).Activate(); }
+void UseTarget(const device::Target* target) {
+    inPlace = target;
+    ResumeTarget();
+}
 
 RenderTexture::RenderTexture() { impl_->readable = false; }
 

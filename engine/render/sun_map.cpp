@@ -67,14 +67,14 @@ void DrawMap(const ViewBlock& block, uint32_t layers) {
     ViewBlock fromSun = block;
     fromSun.toPicture = map.toSun;
     const Viewpoint viewpoint(fromSun);
-    map.target.Activate();
+    UseTarget(&map.target);  // a truck's painted textures may be finished while it is drawn, which uses other targets
     device::SetClip({});
     device::SetView({0, 0, kSide, kSide});
     device::Clear({}, true);
     Viewpoint::Use(Space::World);
     ShaderGlobals::All().Use();
     map.list.Paint(0, DrawList::kLastOpaque);
-    ResumeTarget();
+    UseTarget(nullptr);
 }
 
 bool IsDue(SunMap quality, Vec3 sun, Vec3 centre, uint32_t layers) {

@@ -48,6 +48,7 @@ Texture& DefaultTexture(std::string_view name);
 
 void Resize(RenderTexture&, Size);
 void ResumeTarget();                                     // goes back to the active target after drawing into another
+void UseTarget(const device::Target*);                   // is the active one until nullptr is given: see SunMap
 void TidyTemporaries(bool all = false);                  // called once a frame
 void UseTexture(int unit, Texture&, bool asIs = false);  // the draws that follow read this texture
 

@@ -109,6 +109,34 @@ TEST(Picture, ColoursComeThroughUnchanged) {
     EXPECT_TRUE(Near(PixelAt(ReadAll(target), 3, 3), grey)) << "clearing";
 }
 
+// Trucks get scratches painted on them, and that texture is finished when it is first drawn: perhaps in the sun's map.
+TEST(Picture, ShadowsStayWhileTexturesArePainted) {
+    Stage3D stage({64, 64});
+    Graphics::Limit({});  // as on a machine with a graphics card, since others draw no such map
+    RenderTexture* const painted[] = {&RenderTexture::Create("Door", {.width = 8, .height = 8}), nullptr,
+                                      &RenderTexture::Create("Roof", {.width = 8, .height = 8})};
+    Mesh& box = Mesh::Create("Box", solids::Box({1, 1, 1}, {90, 90, 90}));
+    Shader& shader = stage.LoadShader("Standard");
+    stage.AddMesh(box, Material::Create(shader), {0, -1, 0}, {}, {20, 1, 20});
+    for (int i = 0; i < 3; i++) {
+        Material& material = Material::Create(shader);
+        if (painted[i]) material.Set(Property("_MainTex"), painted[i]);
+        stage.AddMesh(box, material, {float(i) * 4 - 4, 2, 0});
+    }
+    stage.AddSun({0.5f, 1, 1});
+    stage.AddCamera({0, 12, -8}, {});
+    const auto paint = [&] {
+        for (RenderTexture* const texture : {painted[0], painted[2]}) {
+            const DrawInto now(texture);
+            Graphics::Clear(Colour::White());
+        }
+    };
+    paint(), stage.Picture();
+    const Image before = stage.Picture();
+    paint();
+    EXPECT_EQ(Difference(stage.Picture(), before), 0);
+}
+
 // Where small triangles are drawn together, the outline once covered only what stood in the middle of the world.
 TEST(Picture, OneThingAloneHasAnOutline) {
     Stage3D stage({64, 64});
