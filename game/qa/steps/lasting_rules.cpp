@@ -1,0 +1,154 @@
+// What may be so for a moment in any tour, but not for long. It is looked for in each frame, since a step can take minutes.
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "engine/core/loop.h"
+#include "engine/core/time.h"
+#include "engine/core/tour.h"
+#include "engine/scene/find.h"
+#include "engine/ui/doc/element.h"
+#include "game/data/store/database.h"
+#include "game/driving/hud/trick_display.h"
+#include "game/driving/input/touch_input.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/editor/cameras/drone_camera.h"
+#include "game/editor/runtime_scene_editor.h"
+#include "game/framework/core/time_scale.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/taken_screen.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/modes/roam/freeroam_events.h"
+#include "game/multiplayer/rooms/room_manager.h"
+#include "game/screens/post_run/post_run_screen.h"
+#include "game/screens/rooms/room_screen.h"
+#include "game/shell/game_mode_base.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/pause_menu.h"
+#include "game/shell/timers.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+bool IsInMode() {
+    const GameModeMachine* const machine = GameModeMachine::Instance();
+    return machine && machine->mode && !GameModeMachine::loading && !machine->ChangingMode();
+}
+
+const TruckRoot* OwnTruck() {  // nullptr: there is none
+    const auto all = Find::All<TruckRoot>();
+    const auto own =
+        std::ranges::find_if(all, [](const TruckRoot* truck) { return truck->player && !truck->isRemoteProxy; });
+    return own == all.end() ? nullptr : *own;
+}
+
+const InputiPhone* Driver() {  // nullptr: the player sits in no truck
+    const TruckRoot* const truck = OwnTruck();
+    return truck ? dynamic_cast<const InputiPhone*>(truck->inputController.get()) : nullptr;
+}
+
+// ---- What begins is seen
+
+// A popup may stay: the game says something by it, and the player hasn't read it yet.
+bool StartIsCovered() {
+    static bool drove = false, hasMap = false;
+    static Ref<UXMLDialog> before;
+    const InputiPhone* const driver = Driver();
+    const bool drives = driver && driver->allowInput;
+    UXMLDialog* const top = UXMLDialog::TopModal();
+    if (!std::exchange(drove, drives) && drives)
+        before = dynamic_cast<PopupDialog*>(top) ? nullptr : top, hasMap = TakenScreen::byMap;
+    hasMap &= TakenScreen::byMap;
+    return drives && (hasMap || (top && top == before.Get()));
+}
+
+bool CountdownIsCovered() {
+    using Room = MultiplayerRoomManager;
+    if (!Room::current || !Room::current->Network() || Room::current->CountdownState() != Room::CountdownPhase::Ongoing)
+        return false;
+    return !ScreenIsFree() || std::ranges::any_of(Find::All<MultiplayerRoomScreen>(), [](const auto* screen) {
+        return screen->IsWired() && !screen->Root()->Find("settings")->Has("hidden");
+    });
+}
+
+// ---- What ends is over
+
+bool TimeIsSlow() {
+    return Time::Scale() < Timescale::Normal() && ScreenIsFree() && !TakenScreen::byPhoto &&
+           !RuntimeSceneEditor::IsRunning() && !GameModeMachine::IsIn("GameModeReplay");
+}
+
+bool FliesInEvent() {
+    const FreeroamEvents* const events = FreeroamEvents::current.Get();
+    return events && events->EventTeleportLocked() && Find::First<RuntimeDroneCamera>();
+}
+
+// In a match, others may take the player's truck away, and their clock goes on.
+bool DisplaysRemain() {
+    const auto isShown = [](const Menu* display) { return display->Visibility(); };
+    return IsInMode() && !GameModeMachine::IsIn("GameModeMultiplayerMainMenu") && !Driver() &&
+           (std::ranges::any_of(Find::All<UITimerCountDown>(), isShown) ||
+            std::ranges::any_of(Find::All<UITrick>(), isShown));
+}
+
+// Whatever keeps keys or the pause menu from the player says so in TakenScreen.
+bool IsTakenByNothing() {
+    return (TakenScreen::byPhoto && !Find::First<PostRunScreen>()) || (TakenScreen::byPause && !UIPause::Visible()) ||
+           (TakenScreen::byBuilder && !RuntimeSceneEditor::IsRunning());
+}
+
+// ---- What is shown is what is stored
+
+bool TruckIsWrong() {
+    // The main menu shows a truck that can be bought first, and the designer one that nobody has chosen yet
+    if (!IsInMode() || !Database::profile || GameModeMachine::IsIn("GameModeLiveryDesigner") ||
+        GameModeMachine::IsIn("GameModeMainMenu"))
+        return false;
+    const TruckRoot* const truck = OwnTruck();
+    return truck && truck->truckInfo && truck->truckInfo->oid != Database::profile->truck;
+}
+
+// ---- All of them
+
+struct Fault {
+    bool (*isThere)();
+    const char* says;
+    int looks = 0;  // how often in a row it was there
+};
+Fault faults[] = {
+    {&StartIsCovered, "The player can drive, but what they had opened before still lies over the game"},
+    {&CountdownIsCovered, "The match is about to begin, but something lies over the room"},
+    {&TimeIsSlow, "Nothing lies over the game, but its time stands still or is slow"},
+    {&FliesInEvent, "The player takes part in an event, but still flies the drone"},
+    {&DisplaysRemain, "Nobody drives any more, but the run's clock or score is still shown"},
+    {&IsTakenByNothing, "The keys are kept for something that has gone"},
+    {&TruckIsWrong, "The player's truck isn't the one that they have chosen"},
+};
+std::string lasting;
+
+void Look() {
+    constexpr double kEvery = 0.1;  // seconds
+    constexpr int kLong = 20;       // looks, and not seconds: a slow machine may take that long for a single frame
+    static double next = 0;
+    if (Time::Unscaled() < next) return;
+    next = Time::Unscaled() + kEvery;
+    for (Fault& fault : faults) {
+        fault.looks = fault.isThere() ? fault.looks + 1 : 0;
+        if (fault.looks == kLong) lasting = fault.says;
+    }
+}
+
+std::string NothingLasts(std::string_view) {
+    static const Subscription& eachFrame = *new Subscription(Loop::Add(Stage::End, 0, &Look));
+    (void)eachFrame;
+    return std::exchange(lasting, "");
+}
+
+const TourRule rule{&NothingLasts};
+
+}  // namespace
+}  // namespace game
