@@ -30,7 +30,7 @@ float ControlBase::GetEffectiveTargetSpeed() const {
 // A truck that landed beside its way, or askew, must be slow enough for the bend that brings it back.
 float ControlBase::ReturnSpeed() const {
     constexpr float kSlack = 1.2f;  // or the driver would brake in each bend, even when driving as planned
-    const Vec3 way = AimPoint(AimDistance()) - state_.position;
+    const Vec3 way = state_.aim - state_.position;
     const float bend = 2 * std::sin(std::min(FlatAngle(state_.currentVelocity, way), 90.f) * kRadians) /
                        std::max(Length(RemoveY(way)), 1.f);
     return std::max(std::sqrt(kSlack * tuning_.cornerGrip / std::max(bend, 1e-4f)), 5.f);
@@ -72,11 +72,10 @@ Vec3 ControlBase::AimPoint(float lookAheadDistance) const {
 // The driver steers less while the truck slides.
 float ControlBase::SteeringTarget() const {
     const float sliding = 1 - std::abs(Alignment(state_.currentVelocity, state_.forward));
-    return CalculateSteeringInternal(AimDistance()) * (1 - sliding * tuning_.slideSteerDamping);
+    return SteeringTowards(state_.aim) * (1 - sliding * tuning_.slideSteerDamping);
 }
 
-float ControlBase::CalculateSteeringInternal(float lookAheadDistance) const {
-    const Vec3 target = AimPoint(lookAheadDistance);
+float ControlBase::SteeringTowards(Vec3 target) const {
     const float angle = AngleSigned(state_.forward, target - state_.position);
     const float gain = Lerp(1.f, tuning_.highSpeedSteerScale, state_.Speed() / tuning_.steerFadeSpeed);
     // The rate of turn that leads through the target on an arc, compared with the truck's present one.

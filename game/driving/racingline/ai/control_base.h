@@ -13,7 +13,8 @@ public:
     virtual ~ControlBase() = default;
 
     virtual float GetScore() = 0;
-    virtual Outputs GetOutputs();  // follows the plan
+    virtual Outputs GetOutputs();                              // follows the plan
+    Vec3 AimPoint() const { return AimPoint(AimDistance()); }  // takes long: VehicleStateInfo::aim keeps it
 
 protected:
     // ---- Pedals ----
@@ -27,7 +28,8 @@ protected:
     float CalculateSteering() const { return Smoothed(SteeringTarget()); }
     float Smoothed(float target) const { return engine::Lerp(state_.previousSteering, target, tuning_.steeringSmoothing); }
     float SteeringTarget() const;
-    float CalculateSteeringInternal(float lookAheadDistance) const;
+    float SteeringTowards(Vec3 target) const;
+    Vec3 AimPoint(float lookAheadDistance) const;
 
     // ---- What lies ahead and below ----
     float TurnWithin(float metres) const;   // degrees that the line turns
@@ -46,7 +48,6 @@ private:
     Vec3 PlannedPointAt(float progress) const { return state_.Planned(state_.racingLine.Path().GetPointOnSpline(progress)); }
     float ReturnSpeed() const;
     float AimDistance() const;
-    Vec3 AimPoint(float lookAheadDistance) const;
     float CapAimAtTurn(float from, float aim) const;
 };
 

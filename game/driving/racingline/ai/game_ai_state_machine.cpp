@@ -67,6 +67,7 @@ Outputs GameAIStateMachine::GetOutputs() {
     float best = -kInfinity;
     for (const auto& candidate : states_)
         if (const float score = candidate->GetScore(); score > best) best = score, chosen = candidate.get();
+    state_.aim = chosen->AimPoint();
     Outputs outputs = chosen->GetOutputs();
     if (state_.WheelsDown() == 0 && !outputs.respawn) FlyLevel(outputs);
     return outputs;

@@ -28,6 +28,7 @@ struct VehicleStateInfo {
     int closestNodeIndex = 0;
     float currentProgress = 0;
     Vec3 closestPointOnLine = {};  // the nearest point on the driver's own plan, which leads round other trucks
+    Vec3 aim = {};                 // the point of that plan that the driver steers for
     float trafficOffset = 0;
     float trafficSpeed = engine::kInfinity, jumpSpeedLimit = engine::kInfinity;
     float lostTime = 0, offTrackTime = 0;  // seconds without progress; seconds beside the track

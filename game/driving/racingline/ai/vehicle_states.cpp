@@ -53,9 +53,12 @@ struct ApproachingCorner : ControlBase {
 
 struct CornerSlightState : ControlBase {
     using ControlBase::ControlBase;
-    float GetScore() override { return LookAheadDot() >= 0.93f && Effort() > 0.1f && Effort() <= 0.3f ? 2 : 0; }
+    float GetScore() override {
+        const float effort = LookAheadDot() >= 0.93f ? Effort() : 0;
+        return effort > 0.1f && effort <= 0.3f ? 2 : 0;
+    }
 
-    float Effort() const { return std::abs(CalculateSteeringInternal(GetDistanceLookAhead())); }
+    float Effort() const { return std::abs(SteeringTowards(AimPoint(GetDistanceLookAhead()))); }
     float LookAheadDot() const {
         const Vec3 far =
             state_.racingLine.Path().GetPointOnSpline(state_.currentProgress + 3 * GetDistanceLookAhead()).closestPoint;
