@@ -4,6 +4,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/doc/basics.h"
+#include "game/screens/customisation/styling.h"
 #include "game/screens/menus/floating_back_button.h"
 #include "game/screens/menus/logo_glow.h"
 #include "game/screens/menus/motions.h"
@@ -40,6 +41,23 @@ TEST_F(SmallThingsTest, AGlowKeepsTheShapeAndColourOfItsLogo) {
         const DrawInto into(glow.Get());
         EXPECT_GT(int(Graphics::Read({wanted.width / 2, wanted.height / 2, 1, 1}).bytes[0]), 240);
     }
+}
+
+TEST_F(SmallThingsTest, WhatIsWrittenOnATruckIsDrawnAnewWhenItChanges) {
+    TextTexture texture{{64, 16}};
+    EXPECT_FALSE(texture.SetText("", 1));
+    const auto inked = [&](const char* text, float share) {
+        const auto* const picture = dynamic_cast<const RenderTexture*>(texture.SetText(text, share));
+        const DrawInto into(const_cast<RenderTexture*>(picture));
+        const Image image = Graphics::Read({0, 0, 64, 16});
+        int ink = 0;
+        for (std::size_t pixel = 0; pixel < 64 * 16; pixel++) ink += int(image.bytes[4 * pixel + 3]) > 127;
+        return ink;
+    };
+    const int one = inked("I", 1);
+    EXPECT_GT(one, 0);
+    EXPECT_GT(inked("MMM", 1), 2 * one);
+    EXPECT_LT(inked("MMM", 0.4f), inked("MMM", 1) / 2);
 }
 
 TEST_F(SmallThingsTest, ASwipeEndsOnTheNearestPageAndKeepsItsHeight) {

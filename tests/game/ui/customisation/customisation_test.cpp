@@ -23,6 +23,7 @@
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/screens/customisation/ai_tyre_data.h"
 #include "game/screens/customisation/axles.h"
 #include "game/screens/customisation/flags.h"
 #include "game/screens/customisation/inspector_menu.h"
@@ -259,6 +260,21 @@ TEST_F(CustomisationTest, APaintedFlagFliesOnWithoutAConnection) {
     EXPECT_TRUE(wait());
     EXPECT_EQ(KeptFlags::SidesOf("lion").front, Vec4(0, 0.5f, 1, 0.4f));
     FileCache::Release(kept.key), FileCache::Release(CacheKeys::AiFlagMeta("lion"));
+}
+
+TEST_F(CustomisationTest, PaintedTyresAreThereInTheNextEvent) {
+    const auto arrive = [] {
+        for (int frame = 0; frame < 2000 && !Part<AITyreData>().CachedTexture(); frame++) Run(0.02);
+        return Part<AITyreData>().CachedTexture() != nullptr;
+    };
+    const std::string download = CacheKeys::AiKtx2("skulls");
+    FileCache::Get(CacheTier::Temporary, download).WriteBytes(WriteKtx2(Image{8, 8, Format::Colour, Bytes(256)}));
+    const Task<> applying = Part<AITyreData>().ApplyEvent("skulls", "");
+    ASSERT_TRUE(arrive());
+    Database::SaveTruck(Truck().GetObject(), kTruck);
+    Enter<GameModePractice>(1, true, false);
+    EXPECT_TRUE(arrive());
+    FileCache::Release(download);
 }
 
 TEST_F(CustomisationTest, AFlagHangsStillOnlyWhileItIsEdited) {
