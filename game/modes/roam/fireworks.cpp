@@ -31,12 +31,8 @@ static Task<> Retire(Ref<SceneObject> firework) {
 bool WinnerFireworks::Spawn(Vec3 where) {
     std::erase_if(live, [](const auto& one) { return !one; });
     if (live.size() >= kMostLive) return false;
-    static const List<SceneObject*> kinds = [] {
-        List<SceneObject*> found = Assets::LoadAll<SceneObject>("Effects/WinnerFireworks");
-        if (found.empty()) Log::Warning("[FreeroamEvents] There are no fireworks in Effects/WinnerFireworks");
-        return found;
-    }();
-    if (kinds.empty()) return false;
+    const List<SceneObject*> kinds = Assets::LoadAll<SceneObject>("Effects/WinnerFireworks");
+    if (kinds.empty()) return Log::Warning("[FreeroamEvents] There are no fireworks in Effects/WinnerFireworks"), false;
     SceneObject& firework = Instantiate(*kinds[std::size_t(Random::Shared().Range(0, int(kinds.size())))]);
     firework.GetTransform().SetPosition(where);
     ParticleBudget::Cap(firework, kMostParticles);
