@@ -1,4 +1,5 @@
 #include "engine/assets/assets.h"
+#include "engine/scene/find.h"
 #include "game/modes/roam/freeroam_events.h"
 #include "tests/engine_test.h"
 
@@ -31,6 +32,10 @@ protected:
     }
     FreeroamEvents& Events(std::size_t player) { return *sessions_[player]->Find(id_)->Get<FreeroamEvents>(); }
 
+    void JoinAll() {
+        for (std::size_t i = 0; i < sessions_.size(); i++) Events(i).JoinActiveEvent();
+        Run(0.2);
+    }
     // Ends the present phase, and waits until all players know the next one.
     void Next(Phase wanted) {
         for (const auto& session : sessions_)
@@ -110,6 +115,62 @@ TEST_F(PhasesTest, ThreePlayAndItGoesOnWithoutTheHost) {
     EXPECT_TRUE(Events(2).LocalIsWinner());
     EXPECT_FALSE(Events(1).LocalIsWinner());
     Next(Phase::Cooldown);
+}
+
+TEST_F(PhasesTest, TheNextEventBeginsWithNobodyInIt) {
+    Enter(2);
+    for (int event = 0; event < 2; event++) {
+        Events(0).HostPlaceEvent(Type::CaptureTheFlag, {});
+        Next(Phase::Joining);
+        EXPECT_EQ(Events(1).JoinedCount(), 0);
+        JoinAll();
+        Next(Phase::Countdown);
+        Next(Phase::Active);
+        Next(Phase::Results);
+        Next(Phase::Cooldown);
+        EXPECT_TRUE(Find::All<NetworkEventProp>().empty()) << "its flag is still there";
+        Next(Phase::Idle);
+    }
+}
+
+TEST_F(PhasesTest, WhoLeavesAnEventCountsNowhere) {
+    Enter(2);
+    Events(0).HostPlaceEvent(Type::KingOfTheHill, {});
+    Next(Phase::Joining);
+    JoinAll();
+    Next(Phase::Countdown);
+    Next(Phase::Active);
+    Events(1).LeaveActiveEvent();
+    Run(0.3);
+    EXPECT_FALSE(Events(1).LocalIsParticipant());
+    EXPECT_EQ(Events(0).GetStandingsSnapshot().size(), 1u);
+    EXPECT_EQ(Events(0).Phase(), Phase::Active);
+}
+
+TEST_F(PhasesTest, EachRoundBeginsAnewAndMostRoundsWin) {
+    constexpr int kBestOf3 = 4, kCaptures = 4;  // places in the lists of formats, and of the event's numbers
+    Enter(2);
+    for (int i = 0; i < kBestOf3; i++) Events(0).HostCycleDuration();
+    Events(0).HostPlaceEvent(Type::CaptureTheFlag, {});
+    Next(Phase::Joining);
+    JoinAll();
+    const int winners[] = {1, 0, 1};
+    for (int round = 0; round < 3; round++) {
+        Next(Phase::Countdown);
+        EXPECT_EQ(Events(1).RoundIndex(), round + 1);
+        EXPECT_EQ(Events(0).GetModeData(kCaptures), 0) << "left from the last round";
+        EXPECT_EQ(Find::All<NetworkEventProp>().size(), 2u) << "one flag, as each of both players sees it";
+        Next(Phase::Active);
+        Events(0).SetModeData(kCaptures, 3);
+        const int slot = Events(std::size_t(winners[round])).LocalSlot();
+        EventParticipant ahead = *Events(0).TryGetParticipant(slot);
+        EXPECT_EQ(ahead.score, 0);
+        ahead.score = 3, ahead.standing = round == 1 ? 9'000'000 : 3'000'000;
+        Events(0).SetParticipant(slot, ahead);
+    }
+    Next(Phase::Results);
+    EXPECT_TRUE(Events(1).LocalIsWinner());
+    EXPECT_FALSE(Events(0).LocalIsWinner());
 }
 
 TEST_F(PhasesTest, WhoeverIsLeftWithoutARivalIsNotSentIntoTheEvent) {
