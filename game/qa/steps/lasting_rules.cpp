@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
@@ -22,6 +23,7 @@
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/modes/roam/freeroam_events.h"
 #include "game/multiplayer/rooms/room_manager.h"
+#include "game/qa/steps/lasting_rule.h"
 #include "game/screens/post_run/post_run_screen.h"
 #include "game/screens/rooms/room_screen.h"
 #include "game/shell/game_mode_base.h"
@@ -128,6 +130,10 @@ Fault faults[] = {
     {&IsTakenByNothing, "The keys are kept for something that has gone"},
     {&TruckIsWrong, "The player's truck isn't the one that they have chosen"},
 };
+std::vector<Fault>& OfAreas() {  // those that areas look for themselves: see lasting_rule.h
+    static std::vector<Fault> all;
+    return all;
+}
 std::string lasting;
 
 void Look() {
@@ -136,10 +142,12 @@ void Look() {
     static double next = 0;
     if (Time::Unscaled() < next) return;
     next = Time::Unscaled() + kEvery;
-    for (Fault& fault : faults) {
+    const auto look = [](Fault& fault) {
         fault.looks = fault.isThere() ? fault.looks + 1 : 0;
         if (fault.looks == kLong) lasting = fault.says;
-    }
+    };
+    std::ranges::for_each(faults, look);
+    std::ranges::for_each(OfAreas(), look);
 }
 
 std::string NothingLasts(std::string_view) {
@@ -151,4 +159,7 @@ std::string NothingLasts(std::string_view) {
 const TourRule rule{&NothingLasts};
 
 }  // namespace
+
+LastingRule::LastingRule(bool (*isThere)(), const char* says) { OfAreas().push_back({isThere, says}); }
+
 }  // namespace game
