@@ -6,7 +6,9 @@
 #include "game/editor/handles/drag_detection.h"
 #include "game/editor/handles/rotation_handles.h"
 #include "game/editor/ring/positioners.h"
+#include "game/editor/viewport/grid.h"
 #include "game/editor/viewport/group_selection_helper.h"
+#include "game/screens/levels/screenshot_ui.h"
 #include "tests/game/level_editor/viewport_fixture.h"
 
 namespace game {
@@ -250,6 +252,15 @@ TEST_F(TransformingTest, AFingerMovesTheGizmoOrElseTheFreeCamera) {
 
     swipe(Seen({10, 0, -30}), {});
     EXPECT_FALSE(Selection::AnyObjectsSelected()) << "a tap on nothing";
+}
+
+TEST_F(ViewportTest, APictureOfTheLevelHidesTheEditorsMarksForAMomentOnly) {
+    const auto& grid = *Find::First<SceneEditorGrid>()->renderer;
+    ASSERT_TRUE(grid.Enabled());
+    const auto level = std::make_shared<PublishedLevel>();
+    ScreenshotUI::TakeScreenshot(*level);
+    EXPECT_TRUE(grid.Enabled());
+    EXPECT_TRUE(level->screenshotLocal && level->thumbnailLocal);
 }
 
 TEST_F(ViewportTest, TheFreeCameraLooksFliesAndStaysAboveTheGround) {

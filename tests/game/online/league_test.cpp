@@ -4,6 +4,7 @@
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/league_posts.h"
 #include "game/screens/leagues/level_group_detail_menu.h"
+#include "game/screens/levels/level_views.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -80,11 +81,23 @@ TEST_F(LeagueTest, TimesAreToldFromToday) {
                                                  {59 * 60, "59M AGO"}, {25 * 3600, "YESTERDAY"}, {49 * 3600, "2D AGO"}};
     for (const auto& [seconds, text] : cases)
         EXPECT_EQ(LeagueCountdown::TimeAgo(then, then.After(seconds)), text) << seconds;
+    for (const auto& [minutes, text] :
+         {std::pair{0, "1M"}, {59, "59M"}, {5 * 60 + 12, "5H 12M"}, {(24 + 3) * 60 + 12, "1D 3H"}})
+        EXPECT_EQ(LeagueCountdown::FormatRemaining(minutes * 60), text);
     LevelGroup completed;  // this player has finished it, while others may still race
     for (const auto& [seconds, text] : {std::pair{5400, "ENDS IN 1H "}, {-7200, "ENDED "}}) {
         completed.completedRotationEndUtc = DateTime::Now().After(seconds);
         EXPECT_TRUE(LeagueCountdown::StateOf(completed, false).starts_with(text)) << seconds;
     }
+}
+
+TEST_F(LeagueTest, DatesAreThoseOfThePlayersClock) {
+    const std::string zone = getenv("TZ") ? getenv("TZ") : "";
+    setenv("TZ", "CET-1", 1);
+    tzset();
+    EXPECT_EQ(DateText(*DateTime::Parse("2026-05-11T12:00:00Z")), "11 May 2026 1:00 PM");
+    zone.empty() ? unsetenv("TZ") : setenv("TZ", zone.c_str(), 1);
+    tzset();
 }
 
 TEST_F(LeagueTest, ListsKeepTheirColumnsInStepAndAreNeverOld) {
