@@ -1,5 +1,6 @@
 //     expect target "type=Button; near=Sound" for=10    what fits is there within so many seconds: see search.h
 //     expect target "name=price" "says=250 $"           and says exactly that
+//     expect target name=ghost says=On                  or is set to that
 //     expect target at=0.5,0.1                          something to press, at a place in shares of the screen
 //     expect no target "text=NO"                        it goes away
 #include "game/qa/steps/targets.h"
@@ -47,8 +48,9 @@ struct Sought {
         const std::vector<Sight> found = target->FindAll();
         if (target->index < 0 || std::size_t(target->index) >= found.size()) return false;
         if (!says) return true;
-        const std::vector<std::string> texts = found[std::size_t(target->index)].Texts();
-        return std::ranges::find(texts, *says) != texts.end();
+        const Sight& one = found[std::size_t(target->index)];
+        const std::vector<std::string> texts = one.Texts();
+        return std::ranges::find(texts, *says) != texts.end() || one.Setting() == *says;
     }
 };
 
