@@ -25,8 +25,8 @@ const present = (request, level) => manages(request, level) ? wire(level, {witho
   : wire(level, {without: ['Draft', 'Thumbnail', 'Screenshot']});
 
 // The same for a level that comes from read().
-const presentRead = (request, {Thumbnail, Screenshot, ...level}) =>
-  isAdmin(request) || (request.user && level.Owner?.objectId === request.user.id) ? {...level, Thumbnail, Screenshot} : level;
+const presentRead = (request, {Thumbnail, Screenshot, Draft, ...level}) =>
+  isAdmin(request) || (request.user && level.Owner?.objectId === request.user.id) ? {...level, Thumbnail, Screenshot, ...Draft} : level;
 
 async function visibleLevel(request, key = 'level') {
   const level = await byId('PublishedLevel', request.params[key]);
