@@ -6,8 +6,11 @@
 #include "engine/scene/transform.h"
 #include "game/data/store/database.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/ui/screen_effects.h"
+#include "game/levels/objects/level.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/modes/menus/showroom.h"
+#include "game/screens/menus/level_backdrop.h"
 #include "game/screens/menus/level_select.h"
 #include "game/shell/generator.h"
 #include "tests/game/ui/front_end_fixture.h"
@@ -52,6 +55,7 @@ TEST_F(MainMenuTest, ATruckCostsItsPriceAndNoLess) {
     EXPECT_EQ(Database::profile->cash(), 0);
     EXPECT_EQ(Mode().GetSelectedTruckOID(), 2);
     Sees("PLAY");
+    Do("expect no text", {"BUY"});
 }
 
 TEST_F(MainMenuTest, ATruckThatWasOnlyLookedAtIsNotKept) {
@@ -125,6 +129,27 @@ TEST_F(MainMenuTest, QuickStepsEndOnTheLastArenaAndLeaveNoOther) {
     Run(1);
     EXPECT_EQ(OpenScenes(), std::vector<std::string>{"Game"});
     EXPECT_EQ(GameModeMainMenu::state, GameModeMainMenuState::Play);
+}
+
+TEST_F(MainMenuTest, EachArenaIsSeenFromItsOwnPlaceAndLooksLockedUntilItIsOpen) {
+    SinglePlayerLevelSelectMenu& levels = OpenLevels();
+    Run(1);
+    const auto expectView = [&](const char* name, bool isLocked) {
+        const Level* const level = Level::In(Scenes::Find(name));
+        ASSERT_TRUE(level && level->cameraTransform) << name;
+        const Transform& eyes = *levels.Get<SingleEventLevelController>()->levelCamera;
+        EXPECT_GT(Dot(eyes.Forward(), level->cameraTransform->Forward()), 0.9f) << name;
+        EXPECT_LT(Length(eyes.Position() - level->cameraTransform->Position()), 10) << name;
+        EXPECT_EQ(eyes.Get<PostProcessBlit>()->Enabled(), isLocked) << name;
+        EXPECT_FALSE(levels.Root()->Has("loading"));
+    };
+    expectView("level_01", false);
+    levels.GotoNextLevel();
+    Run(1);
+    expectView("level_02", true);
+    levels.GotoPreviousLevel();
+    Run(1);
+    expectView("level_01", false);
 }
 
 TEST_F(MainMenuTest, AnEventHasItsOwnArenaAndLeadsBack) {

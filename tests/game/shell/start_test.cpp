@@ -9,6 +9,7 @@
 #include "engine/ui/canvas/controls.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
+#include "game/framework/ui/uxml_dialog.h"
 #include "game/screens/settings/bug_reports.h"
 #include "game/screens/settings/privacy.h"
 #include "game/shell/game_mode_machine.h"
@@ -63,6 +64,11 @@ TEST_F(StartTest, TheArchiveForUsHoldsTheStoreButNoKeyAndLosesNothing) {
     Database::profile->cash_ = 777'000;  // as if a match had ended and paid the player
     Database::SaveProfile();
     Await(std::move(first));
+    Task<> next = Bug::ProvideFeedback();
+    EXPECT_FALSE(next.Done()) << "whoever has sent one can send another";
+    Await(std::move(next));
+    Run(1);
+    EXPECT_FALSE(UXMLDialog::TopModal()) << "nothing asks the player to wait any more";
     Await(Database::OpenAsync());
     EXPECT_EQ(Database::profile->level, 9);
     EXPECT_EQ(Database::profile->cash_, 777'000);

@@ -1,15 +1,23 @@
+#include <set>
+
 #include "engine/assets/assets.h"
+#include "engine/audio/clip.h"
+#include "engine/audio/source.h"
+#include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
+#include "engine/scene/animation.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/doc/basics.h"
 #include "game/screens/customisation/styling.h"
 #include "game/screens/menus/floating_back_button.h"
+#include "game/screens/menus/keeps_width.h"
 #include "game/screens/menus/logo_glow.h"
 #include "game/screens/menus/motions.h"
 #include "game/screens/menus/scene_touches.h"
 #include "tests/engine_test.h"
+#include "tests/game/tour_step.h"
 
 using namespace engine;
 
@@ -29,6 +37,11 @@ TEST_F(SmallThingsTest, TheFloatingWayBackIsTakenOnce) {
     for (int i = 0; i < 2; i++) back->Root()->Find<doc::Button>("back-btn")->clicked.Raise();
     Frame();
     EXPECT_TRUE(taken == 1 && !back);
+
+    FloatingBackButton::Show("", [&] { taken++; });
+    Run(0.1);
+    Do("keys", {"Escape"});
+    EXPECT_EQ(taken, 2);
 }
 
 TEST_F(SmallThingsTest, AGlowKeepsTheShapeAndColourOfItsLogo) {
@@ -76,6 +89,69 @@ TEST_F(SmallThingsTest, ASwipeEndsOnTheNearestPageAndKeepsItsHeight) {
         Run(0.5);
         EXPECT_EQ(row.GetTransform().LocalPosition(), (Vec3{rest, 40, 0})) << by;
     }
+}
+
+TEST_F(SmallThingsTest, AMelodyBeginsGoesOnAndEnds) {
+    SceneObject& car = SceneObject::Create("car");
+    car.SetActive(false);
+    auto& melody = car.Add<AudioStartLoopEnd>();
+    for (auto* part : {&melody.start, &melody.loop, &melody.end})
+        *part = &AudioClip::Create("half a second", 24'000, 1, 48'000);
+    car.SetActive(true);
+    const auto heard = [&] {
+        std::string parts;
+        for (const AudioSource* part : car.GetAll<AudioSource>()) parts += part->IsPlaying() ? '+' : '-';
+        return parts;
+    };
+    melody.Play();
+    Run(0.1);
+    EXPECT_EQ(heard(), "+--");
+    Run(2);
+    EXPECT_EQ(heard(), "-+-");
+    melody.Stop();
+    Run(0.1);
+    EXPECT_EQ(heard(), "--+");
+    Run(1);
+    EXPECT_EQ(heard(), "---");
+}
+
+TEST_F(SmallThingsTest, MolesComeUpOneAfterTheOther) {
+    AnimationClip& rise = AnimationClip::Create("rise", {{"", "Transform.localPosition.y", Curve::Linear(0, 0, 10, 1)}});
+    std::set<float> heights;
+    for (int mole = 0; mole < 3; mole++) {
+        SceneObject& object = SceneObject::Create("mole");
+        object.Add<Animation>().clips = {{.name = "rise", .clip = &rise, .weight = 1, .playing = true}};
+        object.Add<AnimationRandomizer>();
+        Run(0.1);
+        heights.insert(object.GetTransform().LocalPosition().y);
+    }
+    EXPECT_EQ(heights.size(), 3u);
+}
+
+TEST_F(SmallThingsTest, ACarouselTurnsBySecondsAndAGhostFacesThePlayer) {
+    auto& carousel = SceneObject::Create("carousel").Add<RotateUserProfile>();
+    carousel.rotationsPerMinute = 15;
+    SceneObject& eyes = SceneObject::Create("eyes");
+    eyes.Add<Camera>();
+    eyes.SetTag("MainCamera");
+    eyes.GetTransform().SetPosition({0, 5, -10});
+    Transform& ghost = SceneObject::Create("ghost").Add<BillboardYLocked>().GetTransform();
+    Run(1);
+    EXPECT_NEAR(carousel.GetTransform().Forward().x, 1, 0.05);  // a quarter
+    EXPECT_NEAR(ghost.Forward().z, 1, 0.01);
+}
+
+TEST_F(SmallThingsTest, ANarrowWindowShowsAsMuchFromSideToSide) {
+    auto& camera = SceneObject::Create("camera").Add<Camera>();
+    camera.GetObject().Add<KeepsWidth>();
+    const auto placeIn = [&](int width) {
+        camera.SetTarget(&RenderTexture::Create("window", {width, 1000}));
+        Run(0.1);
+        return camera.ToView({3, 0, 10}).x;
+    };
+    const float designed = placeIn(1400);
+    EXPECT_NEAR(placeIn(900), designed, 0.01);
+    EXPECT_LT(placeIn(2000), designed - 0.05f);
 }
 
 TEST_F(SmallThingsTest, StripsOfAPictureGoRound) {

@@ -1,6 +1,7 @@
 #include "game/screens/menus/confirm_dialog.h"
 
 #include "engine/render/light.h"
+#include "game/framework/ui/uxml_dialog.h"
 #include "game/shell/generator.h"
 #include "tests/game/ui/front_end_fixture.h"
 
@@ -33,8 +34,14 @@ TEST_F(ConfirmDialogTest, EveryHandGivesEveryKindOfListenerItsAnswer) {
 TEST_F(ConfirmDialogTest, EachNewArenaIsAnnouncedAndFollowedUp) {
     const Light* const sun = Lighting::Sun();
     const Colour fog = Lighting::Haze().colour;
+    Generator::UI::Confirm([] {}, "Level Locked", "Win the one before", "OK");
+    Sees("Win the one before");
+    Pad("PadA");
     for (const int level : {2, 3, 99}) UIConfirm::LevelUnlocked(level, [this, level] { heard_.push_back(level); });
     Sees("Level 2 Unlocked!");
+    Do("expect no text", {"Win the one before"});
+    const auto picture = UXMLDialog::TopModal()->Root()->Find("picture");
+    EXPECT_TRUE(picture && !picture->Has("hidden"));
     Pad("PadA");
     Sees("Level 3 Unlocked!");
     Pad("PadB");

@@ -69,6 +69,7 @@ TEST_F(MenuElementTest, PillsAnnounceOnlyAnotherKeyOrThatThereAreNone) {
     row->SetOptions(options);
     row->SetOptions(options);
     const auto chips = row->FindAll<doc::Button>();
+    ASSERT_EQ(chips.size(), 2u);
     chips[1]->clicked.Raise();
     chips[1]->clicked.Raise();
     EXPECT_FALSE(chips[0]->Has(PlacementPillRow::ChipActiveClass));

@@ -1,3 +1,4 @@
+#include "engine/ui/doc/scroll_view.h"
 #include "game/screens/settings/info_menu.h"
 #include "game/screens/settings/licenses_dialog.h"
 #include "game/screens/settings/option_menu.h"
@@ -15,7 +16,12 @@ protected:
 
 TEST_F(InfoTest, TheBackKeyLeavesOneScreenAtATime) {
     UIOptionMenu::Show({}, UIOptionMenu::All);
-    for (const char* button : {"CREDITS", "VIEW CREDITS", "LICENCES", "tpl-previous", "tpl-next"}) Click(button);
+    for (const char* button : {"CREDITS", "VIEW CREDITS", "LICENCES", "tpl-previous"}) Click(button);
+    const auto text = UXMLDialog::FindOpen<ThirdPartyLicensesDialog>()->Root()->Find<doc::ScrollView>();
+    Pad("PadDown");
+    EXPECT_GT(text->Offset().y, 0);
+    Click("tpl-next");
+    EXPECT_EQ(text->Offset().y, 0) << "each page is read from its top";
     Sees("SDL");
     Pad("PadB");
     EXPECT_EQ(UXMLDialog::TopModal(), UXMLDialog::FindOpen<UIInfo>());

@@ -1,3 +1,5 @@
+#include <map>
+
 #include "engine/assets/preferences.h"
 #include "engine/render/graphics.h"
 #include "engine/scene/scene_object.h"
@@ -23,6 +25,18 @@ protected:
         Do("type", {std::move(text)});
         Click(std::move(button));
     }
+
+    static std::vector<doc::Ptr<doc::Element>> Rows() {
+        auto rows = UXMLDialog::FindOpen<UIOptionMenu>()->Root()->FindAll({}, "option");
+        std::erase_if(rows, [](const auto& row) { return row->Has("hidden") || row->Has("action"); });
+        return rows;
+    }
+    // What the player reads in the open tab: the value of each option
+    static std::map<std::string, std::string> Values() {
+        std::map<std::string, std::string> values;
+        for (const auto& row : Rows()) values[row->Name()] = row->FindAll<doc::Label>().back()->Get();
+        return values;
+    }
 };
 
 TEST_F(OptionsTest, UnitsAreImperialUntilThePlayerSaysOtherwise) {
@@ -35,6 +49,34 @@ TEST_F(OptionsTest, UnitsAreImperialUntilThePlayerSaysOtherwise) {
     EXPECT_EQ(texts(), "36 KM/H, 1,000 KG, 2M");
     Database::SetSystemProperty(Database::SystemPropertyEnum::Units, 7);
     EXPECT_FALSE(GameUnits::IsMetric());
+}
+
+TEST_F(OptionsTest, EachOptionChangesItselfAloneAndIsKept) {
+    for (const auto tab : {UIOptionMenu::Gameplay, UIOptionMenu::Controls, UIOptionMenu::Audio, UIOptionMenu::Graphics}) {
+        UIOptionMenu::Show({}, tab);
+        Run(0.1);
+        std::map<std::string, std::string> wanted = Values();
+        for (const auto& row : Rows()) {
+            std::string& value = wanted[row->Name()];
+            const std::string before = value;
+            for (const char* way : {"PadLeft", "PadRight"}) {  // it may be at one of its ends
+                row->Focus();
+                if (value == before) Pad(way), value = Values()[row->Name()];
+            }
+            EXPECT_NE(value, before) << row->Name();
+            std::map<std::string, std::string> now = Values();
+            now.erase("RESOLUTION");  // comes and goes with its own switch
+            wanted.erase("RESOLUTION");
+            EXPECT_EQ(now, wanted) << row->Name();
+        }
+        wanted = Values();
+        if (tab == UIOptionMenu::Graphics) Click("APPLY");
+        Click("options_back");
+        UIOptionMenu::Show({}, tab);
+        Run(0.1);
+        EXPECT_EQ(Values(), wanted);
+        Click("options_back");
+    }
 }
 
 TEST_F(OptionsTest, ControlsAreKeptWhenItCloses) {
@@ -56,6 +98,9 @@ TEST_F(OptionsTest, GraphicsAreSeenAtOnceAndKeptOnlyByApply) {
     Click("TEXTURES previous");
     EXPECT_EQ(Graphics::Settings().droppedMips, 1);
     EXPECT_EQ(Quality::Texture(), TextureQuality::Full);
+    Click("CANCEL");
+    EXPECT_EQ(Graphics::Settings().droppedMips, 0);
+    Click("TEXTURES previous");
     Click("APPLY");
     Click("TEXTURES previous");
     Click("options_back");
@@ -69,6 +114,8 @@ TEST_F(OptionsTest, ChatIsBehindThePasswordUntilThatIsReset) {
     Preferences::Set(UIOptionParental::PARENT_PASSWORD_KEY, "mud");  // older versions stored the password in this form
 
     UIOptionMenu::Show({}, UIOptionMenu::Parental);
+    Run(0.1);
+    EXPECT_TRUE(UXMLDialog::FindOpen<UIOptionMenu>()->Root()->Find("ONLINE CHAT")->Has("hidden"));
     Click("MODIFY PARENTAL CONTROLS");
     Enter("dust", "Enter");
     Sees("Incorrect password.");
@@ -77,6 +124,9 @@ TEST_F(OptionsTest, ChatIsBehindThePasswordUntilThatIsReset) {
     Enter("mud", "Enter");
     Click("ONLINE CHAT");
     EXPECT_FALSE(chat.ActiveSelf());
+    SceneObject& later = SceneObject::Create("the chat of another match");
+    UIOptionParental::BindChat(later.GetTransform(), true);
+    EXPECT_FALSE(later.ActiveSelf());
 
     const std::string stored = Preferences::Text(UIOptionParental::PARENT_PASSWORD_KEY);
     EXPECT_EQ(stored.find("mud"), std::string::npos);
