@@ -2,6 +2,7 @@
 
 #include "game/data/store/recovery.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/ownership.h"
 #include "game/replay/library/replay_library.h"
@@ -18,6 +19,9 @@ static Task<> LoadASavedGame(Cancel life) {
     if (Ownership::Player() != Ownership::kMachine && !ParseAccountAPI::User())
         co_await ParseAccountAPI::ValidateUserSessionAsync(PromptLogin);
     co_await LoadSavedDataUI::LoadDataAsync();
+    // They may read first why there is none. That message comes two frames later.
+    for (int frame = 0; frame < 3; frame++) co_await NextFrame(life);
+    co_await Until([] { return ScreenIsFree(); }, life);
     if (!life.Requested()) AskAboutLostCareer(life);  // no save was loaded, so the question comes back
 }
 
