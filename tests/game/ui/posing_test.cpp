@@ -1,6 +1,8 @@
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"
+#include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/modes/menus/game_mode_garage.h"
@@ -21,9 +23,20 @@ TEST_F(PosingTest, APosedTruckFloatsInThePictureAndComesBackAsItWas) {
     Transform& truck = Truck().GetTransform();
     const Vec3 place = truck.Position(), ahead = truck.Forward();
     const int layer = Truck().front->GetObject().Layer();
+    const auto solid = [] { return std::ranges::count_if(Find::All<Collider>(), &Collider::Enabled); };
+    const auto solidBefore = solid();
 
     TruckPosePreview& preview = TruckPosePreview::Begin(truck);
-    const Camera& camera = *TruckLivePreviewRenderer::Begin(truck, 300, 600).Get<Camera>();
+    TruckLivePreviewRenderer& view = TruckLivePreviewRenderer::Begin(truck, 300, 600);
+    const Camera& camera = *view.Get<Camera>();
+    Run(0.1);
+    const Vec3 side = camera.GetTransform().Forward();
+    view.AdjustOrbit(60, 0);
+    Run(0.1);
+    EXPECT_LT(Dot(camera.GetTransform().Forward(), side), 0.75f);
+    view.ResetOrbit();
+    Run(2);
+    EXPECT_GT(Dot(camera.GetTransform().Forward(), side), 0.999f);
     preview.SetDistanceMul(2), preview.SetFov(1);
     EXPECT_TRUE(preview.Current().distanceMul == 1.4f && preview.Current().fov == 5);
     preview.SetPose({-45, 0, 0}, 0);
@@ -39,6 +52,7 @@ TEST_F(PosingTest, APosedTruckFloatsInThePictureAndComesBackAsItWas) {
     Run(2);
     EXPECT_FALSE(TruckPosePreview::Instance() || Truck().hold->PosePreviewPhysicsActive());
     EXPECT_EQ(Truck().front->GetObject().Layer(), layer);
+    EXPECT_EQ(solid(), solidBefore);
     EXPECT_LT(Distance(truck.Position(), place), 0.06f);
     EXPECT_GT(Dot(truck.Forward(), ahead), 0.999f);
 }

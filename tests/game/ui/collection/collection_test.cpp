@@ -1,13 +1,23 @@
+#include "engine/assets/assets.h"
 #include "engine/assets/preferences.h"
+#include "engine/render/texture.h"
+#include "engine/types/codec.h"
 #include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/scroll_view.h"
+#include "game/data/livery/truck_rewards.h"
 #include "game/data/store/favorites.h"
 #include "game/data/store/settings.h"
+#include "game/driving/upgrades/truck_upgrades.h"
+#include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/screens/collection/reward_progression.h"
+#include "game/screens/collection/stand/truck_display_data.h"
 #include "game/screens/collection/truck_collection.h"
+#include "game/screens/collection/truck_icons.h"
 #include "game/screens/collection/truck_info.h"
 #include "game/screens/collection/truck_list_preview_item.h"
 #include "game/screens/collection/truck_purchase.h"
+#include "game/screens/collection/truck_studio.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;
@@ -30,6 +40,15 @@ protected:
             if (truck->isFavorite) oids.push_back(truck->oid);
         std::ranges::sort(oids);
         return oids;
+    }
+    // The page with all trucks, and what stands in its list
+    static doc::ScrollView& List() { return *UXMLDialog::TopModal()->Root()->Find<doc::ScrollView>("trucks"); }
+    static TruckListPreviewItem& Shown(std::size_t place) {
+        return dynamic_cast<TruckListPreviewItem&>(*List().Content().Children()[place]);
+    }
+    static bool Soon(const std::function<bool()>& isSo) {
+        for (int frame = 0; frame < 3000 && !isSo(); frame++) Frame();
+        return isSo();
     }
 };
 
@@ -87,6 +106,77 @@ TEST_F(CollectionTest, APickerHandsOverAnOwnedTruckAndKeepsThePlayersOrder) {
     EXPECT_EQ(picked, kTruck);
     EXPECT_EQ(closed, 1);
     EXPECT_EQ(Preferences::Int("TruckCollectionSort"), int(TruckSort::Cost));
+}
+
+TEST_F(CollectionTest, WhatIsTypedChoosesAndWhatIsStarredOrSeenIsKept) {
+    Database::profile->latestTruckSeenVersion = "0.0.1";
+    TruckCollection::Create({});
+    Run(0.1);
+    const std::size_t all = List().Content().Children().size();
+    UXMLDialog::TopModal()->Root()->Find<doc::TextField>("searchInput")->Set(" defender ");
+    Run(0.1);
+    EXPECT_LT(List().Content().Children().size(), all / 4);
+    const int starred = Shown(0).truckOID;
+    Shown(0).SetAsFavoriteTruck();
+    Press("collection-back");
+    Run(0.1);
+    EXPECT_EQ(Favorites(), std::vector{starred});
+    EXPECT_NE(Database::profile->latestTruckSeenVersion, "0.0.1");
+}
+
+TEST_F(CollectionTest, PicturesComeBackWhenThePlayerScrollsBack) {
+    TruckCollection::Create({});
+    Run(0.1);
+    const auto hasPicture = [&first = Shown(0)] { return first.Has("has-picture"); };
+    EXPECT_TRUE(Soon(hasPicture));
+    List().ScrollTo({0, 9000});
+    EXPECT_TRUE(Soon([&] { return !hasPicture(); }));
+    List().ScrollTo({});
+    EXPECT_TRUE(Soon(hasPicture));
+}
+
+static Task<> NameOfPicture(std::string* name) {
+    const auto icon = co_await TruckIcons::AcquireIconAsync(*Database::Truck(7), {});
+    *name = icon->texture->Name();
+}
+
+TEST_F(CollectionTest, ACustomisedTruckGetsAnotherPictureAndWearsItsParts) {
+    std::string stock, customised;
+    const Task<> first = NameOfPicture(&stock);
+    EXPECT_TRUE(Soon([&] { return first.Done(); }));
+    Database::SaveTruckReward(kTruck, ToBinary(PropertyMaps{{"reward_body_paint", {{"gloss", 2.f}}}}), false);
+    const Task<> second = NameOfPicture(&customised);
+    EXPECT_TRUE(Soon([&] { return second.Done(); }));
+    EXPECT_NE(stock, customised);
+
+    const TruckStudio studio(*Database::Truck(kTruck));
+    EXPECT_TRUE(studio.Truck()->truckUpgrades->TryGetMount(UpgradeType::Engine)->loadedObject);
+}
+
+TEST_F(CollectionTest, AStandShowsTheTruckThatIsPickedAsItsOwnerHasIt) {
+    Database::SetUnlockedTruck(1);
+    Enter<GameModeGarage>();
+    Database::SaveTruck(Truck().GetObject(), 1);
+    auto& stand = *Instantiate(*Assets::Load<SceneObject>("Props/Buildings/truck_stand"), {0, 50, 0}, {})
+                       .Get<TruckDisplayData>(Where::Below);
+    Run(0.1);
+    EXPECT_EQ(stand.displayName, "SNAKEBITE 2004");
+    stand.OpenTruckPicker();
+    Run(0.1);
+    Press("FIRESTONE 2010");
+    Run(0.1);
+    EXPECT_EQ(stand.displayName, "FIRESTONE 2010");
+    EXPECT_EQ(stand.SpawnedTruck()->truckInfo->body, Database::Truck(1)->body);
+    EXPECT_FALSE(stand.rewardDataBase64.empty());
+}
+
+TEST_F(CollectionTest, TheBarMarksWhatIsReached) {
+    constexpr RewardPreview kRewards[] = {{1, "Flags", "flag", 0.3f}, {9, "Tarps", "tarp", 0.6f}};
+    doc::Element bar;
+    RewardProgression{kRewards}.UpdateRewardProgressionBar(bar, 0.4f);
+    std::string reached;
+    for (const auto& reward : bar.FindAll({}, "reward")) reached += reward->Has("is-unlocked") ? "yes " : "no ";
+    EXPECT_EQ(reached, "yes no ");
 }
 
 TEST(RewardProgressionTest, TheBarRunsStraightFromRewardToReward) {

@@ -1,10 +1,13 @@
 #include "engine/assets/preferences.h"
+#include "engine/audio/source.h"
 #include "engine/input/device.h"
 #include "engine/input/screen.h"
 #include "engine/physics/body.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scenes.h"
 #include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/parts/truck_body.h"
@@ -12,8 +15,10 @@
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/modes/menus/game_mode_garage.h"
+#include "game/screens/customisation/paint.h"
 #include "game/screens/customisation/suspension.h"
 #include "game/screens/garage/garage_screen.h"
+#include "game/screens/garage/mechanic.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;
@@ -81,6 +86,39 @@ TEST_F(GarageTest, TheBodyComesBackWholeAndTheCameraDriftsBackToThePart) {
     EXPECT_EQ(BodyRenderersShown(), shown);
 }
 
+TEST_F(GarageTest, TheMechanicIsHeardOnlyWhileHeWelds) {
+    const AudioSource& welding = *Find::First<UIGarageAnimation>()->GetTransform().Root().Get<AudioSource>(Where::Below);
+    int heard = 0;
+    constexpr int kLooks = 200;
+    for (int look = 0; look < kLooks; look++, Run(0.1)) heard += welding.IsPlaying();
+    EXPECT_TRUE(heard > 10 && heard < kLooks * 3 / 4) << heard;
+}
+
+TEST_F(GarageTest, APartCanBeFittedOnceAnotherOneIsChosen) {
+    const auto canFit = [] { return UXMLDialog::TopModal()->Root()->Find("action-button")->EnabledSelf(); };
+    Press("mode-upgrade");
+    EXPECT_FALSE(canFit());
+    Press("BIG BLOCK MOD");
+    EXPECT_TRUE(canFit());
+    Press("action-button");
+    EXPECT_FALSE(canFit());
+    Press("SMALL BLOCK STOCK");
+    EXPECT_TRUE(canFit());
+}
+
+TEST_F(GarageTest, AnUndoIsSeenInTheRowsToo) {
+    const auto slider = [] { return UXMLDialog::TopModal()->Root()->Find("parts-list")->Find<doc::Slider>(); };
+    Press("mode-customize");
+    Press("Body Paint");
+    const float before = slider()->Value();
+    slider()->Set(before + 0.5f);
+    Run(0.5);
+    EXPECT_EQ(Truck().Get<Reward_BodyPaint>(Where::Below)->gloss, before + 0.5f);
+    Press("undo-button");
+    EXPECT_EQ(Truck().Get<Reward_BodyPaint>(Where::Below)->gloss, before);
+    EXPECT_EQ(slider()->Value(), before);
+}
+
 TEST_F(GarageTest, ADragThatBeganOnAControlLeavesTheTruckAlone) {
     const auto mouse = Mouse::Add("Test");
     const auto& camera = dynamic_cast<CameraRotate&>(*Generator::Cameras::CurrentCamera());
@@ -123,6 +161,7 @@ TEST_F(GarageTest, BackLeavesOneThingAtATime) {
 
     Press("back-button");
     EXPECT_FALSE(springs.FlexTestActive() || Has("customize-detail"));
+    EXPECT_FALSE(Truck().truckBody->IsFadedOut());
     EXPECT_TRUE(Has("mode-customize"));
     Press("back-button");
     EXPECT_TRUE(Has("mode-garage"));
