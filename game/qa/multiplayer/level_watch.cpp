@@ -81,6 +81,7 @@ private:
 };
 
 std::optional<LevelThings> level;
+std::vector<Thing> atFirst;
 
 Bytes Packed(const std::vector<Thing>& things) {
     std::vector<float> numbers;
@@ -95,6 +96,7 @@ Task<> ShowLevel(std::vector<std::string>) {
     Seat* const seat = Seat::Current();
     if (!seat) throw InvalidOperation("Only a tour with several players can compare them");
     level.emplace();
+    atFirst = level->Now();
     Loop::Add(Turns::kTours, [seat] { seat->Show(Packed(level->Now())); }).Forget();
     co_return;
 }
@@ -133,7 +135,35 @@ Task<> ExpectAlike(std::vector<std::string> words) {
     throw Error("The level differs: " + difference);
 }
 
-const TourStep show{"show level", &ShowLevel}, alike{"expect level alike", &ExpectAlike};
+// dent level: something falls on the first thing that can be dented
+Task<> DentLevel(std::vector<std::string>) {
+    for (DamageTarget* mesh : Find::All<DamageTarget>()) {
+        if (mesh->Get<TruckRoot>(Where::Above) || mesh->brittle) continue;
+        for (const Vec3 place : {Vec3(0, 0.9f, 2), Vec3(0, 1, 0), Vec3(0, 0.5f, 0), Vec3(0, 1.5f, 0)}) {
+            mesh->DeformMesh({place, {0, -1, 0}, {0, -1, 0}, {}, 0.3f});
+            if (mesh->Total() > 0) co_return Log::Info("There is a dent in " + mesh->Name());
+        }
+    }
+    throw Error("Nothing here can be dented");
+}
+
+// expect level whole: all is as it was at "show level", as before a new turn
+Task<> ExpectWhole(std::vector<std::string>) {
+    constexpr double kPatience = 5;
+    constexpr float kFar = 1, kDent = 1;  // metres; thousandths
+    const auto changed = [] {
+        const std::vector<Thing> now = level.value().Now();
+        for (std::size_t i = 0; i < now.size(); i++)
+            if (now[i].dents > atFirst[i].dents + kDent || Distance(now[i].place, atFirst[i].place) > kFar)
+                return now[i].name.empty() ? "Something" : now[i].name;
+        return std::string();
+    };
+    for (const double latest = Time::Now() + kPatience; !changed().empty(); co_await NextFrame())
+        if (Time::Now() > latest) throw Error(changed() + " is still dented, or lies elsewhere");
+}
+
+const TourStep show{"show level", &ShowLevel}, alike{"expect level alike", &ExpectAlike}, dent{"dent level", &DentLevel},
+    whole{"expect level whole", &ExpectWhole};
 
 }  // namespace
 }  // namespace game

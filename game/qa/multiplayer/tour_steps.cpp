@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cctype>
 #include <chrono>
 #include <cstring>
 #include <fstream>
@@ -113,13 +114,15 @@ Task<> ExpectTrucks(Words words) {
         if (Time::Now() > latest) throw Error(fmt::format("There are {}", count()));
 }
 
-// type code: the first player's join code, as if they had told it. It follows from their machine
+// type code: the first player's join code, as if they had told it, in small letters. It follows from their machine
 Task<> TypeJoinCode(Words) {
     const Path own = Application::Info().persistent, tour = own.parent_path().parent_path().parent_path();
     std::string machine;
     std::ifstream(tour / "1/home" / own.filename() / "device_id") >> machine;
     if (machine.empty()) throw Error("Only a tour with several players has a first one");
-    co_await TourStep::Find("type")->run({FusionLauncher::DeriveJoinCode(machine)});
+    std::string code = FusionLauncher::DeriveJoinCode(machine);
+    for (char& letter : code) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    co_await TourStep::Find("type")->run({std::move(code)});
 }
 
 // ---- What others see

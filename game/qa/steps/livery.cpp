@@ -2,6 +2,7 @@
 //     paint tyres "green flames"                                         the player's, on the truck in sight
 //     paint flag "a gold lion"                                           one more to choose from in the garage
 //     hang poster poster_center "a red robot"                            where the player waits with others
+//     expect poster poster_center                                        one hangs there now; or: expect no poster
 //     paint truck livery_pickup_1 "green flames and a skull" Grimrot     orders the paint, waits for it, and drives that truck
 //     next picture refused                                               what the painter answers from now on: also "damaged",
 //                                                                        "wrong-sized", "late" (none comes) or "made"
@@ -10,13 +11,16 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <map>
 
 #include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/net/web.h"
 #include "engine/render/image.h"
 #include "engine/render/texture.h"
+#include "engine/scene/find.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
@@ -25,6 +29,7 @@
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/livery_client.h"
 #include "game/screens/customisation/ai_tyre_data.h"
+#include "game/screens/designer/posters/poster_assignment.h"
 #include "game/screens/designer/posters/poster_store.h"
 #include "game/shell/generator.h"
 
@@ -74,6 +79,16 @@ Task<> HangPoster(std::vector<std::string> words) {
     const auto made = co_await Order("poster", {1024, 1280}, words[1]);
     PosterStore::Set(words[0], made->Id(), made->resultImageKtx2().url);
 }
+
+Task<> ExpectPosterIs(std::vector<std::string> words, bool there) {
+    constexpr double kPatience = 10;  // seconds
+    const auto hangs = [&](const PosterAssignment* place) { return place->Key() == words.at(0) && place->CurrentTexture(); };
+    for (const double latest = Time::Real() + kPatience; std::ranges::any_of(Find::All<PosterAssignment>(), hangs) != there;
+         co_await NextFrame())
+        if (Time::Real() > latest) throw Error(there ? "None hangs there" : "One hangs there");
+}
+Task<> ExpectPoster(std::vector<std::string> words) { return ExpectPosterIs(std::move(words), true); }
+Task<> ExpectNoPoster(std::vector<std::string> words) { return ExpectPosterIs(std::move(words), false); }
 
 // ---- A painter that fails
 
@@ -131,7 +146,8 @@ Task<> ExpectPaint(std::vector<std::string>) {
 const TourStep next{"next picture", &NextPicture}, remember{"remember paint", &RememberPaint},
     expectPaint{"expect paint", &ExpectPaint};
 const TourStep paintTruck{"paint truck", &PaintTruck}, paintTyres{"paint tyres", &PaintTyres},
-    paintFlag{"paint flag", &PaintFlag}, hangPoster{"hang poster", &HangPoster};
+    paintFlag{"paint flag", &PaintFlag}, hangPoster{"hang poster", &HangPoster},
+    expectPoster{"expect poster", &ExpectPoster}, expectNoPoster{"expect no poster", &ExpectNoPoster};
 
 }  // namespace
 }  // namespace game

@@ -14,6 +14,7 @@
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/gamemodes/rumble_data.h"
 #include "game/levels/objects/course/lava.h"
+#include "game/levels/objects/level.h"
 #include "game/levels/objects/moving/flipper.h"
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/editor/play_mode_button_helper.h"
@@ -25,6 +26,7 @@
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/rumble_runner.h"
 #include "game/modes/levels/simple_runners.h"
+#include "game/modes/match/players_level.h"
 #include "game/shell/pause_menu.h"
 #include "game/shell/prizes.h"
 #include "game/shell/timers.h"
@@ -66,6 +68,16 @@ protected:
         Run(0.3);
     }
 };
+
+TEST_F(GameModesTest, TrucksOfAMatchStandBesideEachOtherHoweverFewPlacesTheLevelHas) {
+    Open(Template("Empty Field"));
+    The<FreestyleData>().playerCount = 1;
+    const auto& places = FurnishForFreestyle()->spawnPoints;
+    ASSERT_EQ(places.size(), 8u);
+    for (std::size_t i = 0; i < places.size(); i++)
+        for (std::size_t j = 0; j < i; j++)
+            EXPECT_GT(Distance(places[i]->Position(), places[j]->Position()), 6) << i << " " << j;
+}
 
 TEST_F(GameModesTest, EveryModeIsDrivenAndRestartedAndLeavesTheLevelAsItWas) {
     Open(Template("Stunt Park"));

@@ -11,6 +11,7 @@
 #include "game/modes/match/scripted/hud_mirror.h"
 #include "game/modes/match/scripted/world_mirror.h"
 #include "game/multiplayer/session/fusion_launcher.h"
+#include "game/scripting/scene/engine_scripting.h"
 #include "tests/game/multiplayer/two_games.h"
 
 using namespace engine;
@@ -52,6 +53,11 @@ protected:
             object.Add<RuntimeEditableEntity>();
             (name[0] == 'R' ? ramp : barrel) = &object.GetTransform();
         }
+        for (Ref<SceneObject>& gate : gates) {  // as alike as copies are in the editor
+            gate = &SceneObject::Create("Gate");
+            gate->GetTransform().SetPosition({-9, 1, &gate == &gates[0] ? 0.f : 9.f});
+            gate->Add<RuntimeEditableEntity>();
+        }
         Enter(false, 74, {});
         Enter(true, 33, {20, 0, 0});
         if (!isGuest_) FusionUtility::Runner()->Spawn(*Assets::Load<SceneObject>("Stage"));
@@ -68,24 +74,29 @@ protected:
         }
     }
 
+    static int Barrels() {
+        return int(std::ranges::count_if(Find::All<RuntimeEditableEntity>(),
+                                         [](const auto* entity) { return entity->Name().starts_with("Barrel"); }));
+    }
+
     Ref<Transform> ramp, barrel;
+    std::array<Ref<SceneObject>, 2> gates;
     Ref<MirrorStage> stage;
     std::optional<ScriptHudView> view;
 };
 
 TEST_F(ScriptedMatchTest, WhatTheHostShowsAndSpawnsTheGuestHasToo) {
+    SceneObject* copy = nullptr;
     if (!isGuest_) {
         stage->hud.Text("score", "12 : 3", "top", "title");
         stage->hud.Bar("fuel", 0.5f, "FUEL", "bottom", nullptr);
-        stage->world.Spawn(Find::ByName("Barrel"), {0, 4, 0}, {});
+        copy = stage->world.Spawn(Find::ByName("Barrel"), {0, 4, 0}, {});
         stage->world.SetGravity(3);
     }
     PlayStage(0.5);
     EXPECT_TRUE(view->hud.model.Has("score") && view->hud.model.Has("fuel"));
     EXPECT_FLOAT_EQ(Physics::Gravity().y, -3);
-    int barrels = 0;
-    for (const auto* entity : Find::All<RuntimeEditableEntity>()) barrels += entity->Name().starts_with("Barrel");
-    EXPECT_EQ(barrels, 2);
+    EXPECT_EQ(Barrels(), 2);
 
     if (!isGuest_) {  // the other direction
         stage->hud.Clear();
@@ -95,9 +106,16 @@ TEST_F(ScriptedMatchTest, WhatTheHostShowsAndSpawnsTheGuestHasToo) {
     PlayStage(0.5);
     EXPECT_TRUE(view->hud.model.Has("score") && view->hud.model.Has("fuel"));
 
-    if (!isGuest_) stage->hud.Remove("score");
-    PlayStage(0.3);
+    if (!isGuest_) {
+        stage->hud.Remove("score");
+        stage->world.Despawn(copy);
+        EngineScripting::Sandbox().touched.Raise(*gates[1]);
+        gates[1]->SetActive(false);
+    }
+    PlayStage(0.5);
     EXPECT_FALSE(view->hud.model.Has("score"));
+    EXPECT_EQ(Barrels(), 1);
+    EXPECT_TRUE(gates[0]->ActiveSelf() && !gates[1]->ActiveSelf()) << "not the other one of two equal things";
     stage->world.End();
     EXPECT_LT(Physics::Gravity().y, -9);
 }
@@ -120,9 +138,7 @@ TEST_F(ScriptedMatchTest, AHostWhoMakesAllCopiesAnewInEachFrameHoldsUpNobody) {
     }
     EXPECT_LT(copying, 0.3 * (Time::Real() - begin));
     PlayStage(3);
-    int barrels = 0;
-    for (const auto* entity : Find::All<RuntimeEditableEntity>()) barrels += entity->Name().starts_with("Barrel");
-    EXPECT_EQ(barrels, 1 + int(copies.size())) << "those that stay come at last";
+    EXPECT_EQ(Barrels(), 1 + int(copies.size())) << "those that stay come at last";
 }
 
 TEST_F(ScriptedMatchTest, AHostWhoSaysAnythingDoesNoHarm) {
@@ -173,6 +189,15 @@ TEST_F(ScriptedMatchTest, ALevelArrivesInItsPartsAndNothingElseCountsAsOne) {
     arrive(sender, 1, 250'000, 50'000);
     EXPECT_TRUE(delivery.IsWhole());
     EXPECT_EQ(delivery.Level().size(), 250'000u);
+}
+
+TEST_F(ScriptedMatchTest, ALargeLevelArrivesWhole) {
+    const Bytes level(650'000, std::byte(7));
+    LevelDelivery delivery(*stage);
+    if (!isGuest_) delivery.Keep(level), delivery.SendTo({2});
+    else delivery.NextToAsk({PlayerRef{1}}, LevelDelivery::MarkOf(level));
+    for (int frame = 0; frame < 300; frame++, Play(1 / 60.0)) delivery.Update();
+    EXPECT_TRUE(delivery.Level() == level);
 }
 
 }  // namespace
