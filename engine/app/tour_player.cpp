@@ -123,12 +123,13 @@ Task<> ExpectScene(Words words) {
 }
 
 Path tourFolder;
+Task<bool> PlaySteps(Path file, Path pictures);
 
 // The steps of another tour: play menus
 Task<> Play(Words words) {
     if (words.size() != 1) throw ArgumentError("Say the name of one tour");
     const Path folder = tourFolder.empty() ? Application::Info().installed / "tests" / "tours" : tourFolder;
-    if (!co_await PlayTour(Files::In(folder, words[0] + ".tour"), pictureFolder)) throw Error("It failed");
+    if (!co_await PlaySteps(Files::In(folder, words[0] + ".tour"), pictureFolder)) throw Error("It failed");
 }
 
 const TourStep play{"play", &Play}, record{"record", &Record};
@@ -181,7 +182,9 @@ Task<std::string> PlayStep(std::string line, Path pictures) {
     co_return failure.empty() ? "It failed" : failure;
 }
 
-Task<bool> PlayTour(Path file, Path pictures) {
+namespace {
+
+Task<bool> PlaySteps(Path file, Path pictures) {
     std::ifstream lines(file);
     if (!lines) Log::Error("There is no tour " + file.string());
     if (!lines) co_return false;
@@ -195,6 +198,16 @@ Task<bool> PlayTour(Path file, Path pictures) {
         co_return false;
     }
     co_return true;
+}
+
+}  // namespace
+
+Task<bool> PlayTour(Path file, Path pictures) {
+    if (!co_await PlaySteps(file, pictures)) co_return false;
+    // What holds in each tour is looked at for a moment longer, since the last step may have led elsewhere.
+    const std::string failure = co_await PlayStep("wait 2.5", pictures);
+    if (!failure.empty()) Log::Error(file.string() + ": where it ends\n    " + failure);
+    co_return failure.empty();
 }
 
 }  // namespace engine

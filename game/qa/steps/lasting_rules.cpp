@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
@@ -140,7 +141,7 @@ void Look() {
     constexpr double kEvery = 0.1;  // seconds
     constexpr int kLong = 20;       // looks, and not seconds: a slow machine may take that long for a single frame
     static double next = 0;
-    if (Time::Unscaled() < next) return;
+    if (Time::Unscaled() < next || !Lifecycle::Playing()) return;
     next = Time::Unscaled() + kEvery;
     const auto look = [](Fault& fault) {
         fault.looks = fault.isThere() ? fault.looks + 1 : 0;
