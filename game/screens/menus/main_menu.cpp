@@ -131,7 +131,8 @@ void MainMenu::ShowWaysToAccount() {
     std::error_code missing;
     const std::filesystem::directory_iterator saves(CloudSaveUtility::FolderHere(), missing);
     ShowElement(*Root(), "loadGame", saves != std::filesystem::directory_iterator());
-    const bool isSignedIn = Ownership::Player() != Ownership::kMachine;
+    // The career becomes theirs a moment after they have signed in
+    const bool isSignedIn = ParseAccountAPI::User() || Ownership::Player() != Ownership::kMachine;
     ShowElement(*Root(), "Profile", isSignedIn);
     ShowElement(*Root(), "signIn", !isSignedIn);
 }
