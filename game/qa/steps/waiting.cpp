@@ -1,5 +1,6 @@
 // Until something is so:
 //     expect no text "LOADING" 10      it goes away within so many seconds, also as a part of longer texts
+//     expect clipboard "http"          something with this text was copied
 //     expect scene change 30
 //     expect frame rate 30 60          so many frames a second, over two seconds, within a minute
 //     settle 20 5 10                   until five frames in a row are as quick as 20 a second; goes on after 10 s anyway
@@ -12,6 +13,7 @@
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/input/screen.h"
 #include "engine/scene/scenes.h"
 #include "engine/ui/survey.h"
 #include "game/framework/core/time_scale.h"
@@ -29,6 +31,12 @@ Task<> ExpectNoText(Words words) {
     const double latest = Time::Real() + (words.size() == 2 ? std::stod(words[1]) : 10);
     for (; ui::IsShown(words[0]); co_await NextFrame())
         if (Time::Real() > latest) throw Error("It is still there");
+}
+
+Task<> ExpectClipboard(Words words) {
+    if (words.size() != 1) throw ArgumentError("Say one text, in quotes");
+    if (!Screen::Clipboard().contains(words[0])) throw Error("There is \"" + Screen::Clipboard() + '"');
+    co_return;
 }
 
 Task<> ExpectSceneChange(Words words) {
@@ -91,8 +99,9 @@ Task<> Settle(Words words) {
     }
 }
 
-const TourStep noText{"expect no text", &ExpectNoText}, sceneChange{"expect scene change", &ExpectSceneChange},
-    frameRate{"expect frame rate", &ExpectFrameRate}, settle{"settle", &Settle}, fastForward{"fast forward", &FastForward};
+const TourStep noText{"expect no text", &ExpectNoText}, clipboard{"expect clipboard", &ExpectClipboard},
+    sceneChange{"expect scene change", &ExpectSceneChange}, frameRate{"expect frame rate", &ExpectFrameRate},
+    settle{"settle", &Settle}, fastForward{"fast forward", &FastForward};
 
 }  // namespace
 }  // namespace game
