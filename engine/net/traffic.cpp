@@ -39,6 +39,11 @@ void Traffic::Heard() {
     traffic.silence = {};
 }
 
+bool Traffic::IsUnderWay() {
+    const std::lock_guard lock(traffic.mutex);
+    return traffic.underWay > 0;
+}
+
 void Traffic::Await() {
     std::unique_lock lock(traffic.mutex);
     if (traffic.underWay == 0 || traffic.silence > (traffic.wasHeard ? kPatience : kFirstPatience)) return;

@@ -5,7 +5,10 @@ namespace game {
 // What may be so for a moment in any tour, but not for two seconds:
 //     const LastingRule panel{&PanelRemains, "The event is over, but its panel is still shown"};
 struct LastingRule {
-    LastingRule(bool (*isThere)(), const char* says);
+    // Ten a second of the game, and not seconds: a slow machine may take that long for a single frame
+    static constexpr int kLooks = 20;
+
+    LastingRule(bool (*isThere)(), const char* says, int looksAllowed = kLooks);
 };
 
 }  // namespace game

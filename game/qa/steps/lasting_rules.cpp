@@ -120,7 +120,7 @@ bool TruckIsWrong() {
 struct Fault {
     bool (*isThere)();
     const char* says;
-    int looks = 0;  // how often in a row it was there
+    int looksAllowed = LastingRule::kLooks, looks = 0;  // how often in a row it may be there, and was
 };
 Fault faults[] = {
     {&StartIsCovered, "The player can drive, but what they had opened before still lies over the game"},
@@ -139,13 +139,12 @@ std::string lasting;
 
 void Look() {
     constexpr double kEvery = 0.1;  // seconds
-    constexpr int kLong = 20;       // looks, and not seconds: a slow machine may take that long for a single frame
     static double next = 0;
     if (Time::Unscaled() < next || !Lifecycle::Playing()) return;
     next = Time::Unscaled() + kEvery;
     const auto look = [](Fault& fault) {
         fault.looks = fault.isThere() ? fault.looks + 1 : 0;
-        if (fault.looks == kLong) lasting = fault.says;
+        if (fault.looks == fault.looksAllowed) lasting = fault.says;
     };
     std::ranges::for_each(faults, look);
     std::ranges::for_each(OfAreas(), look);
@@ -161,6 +160,8 @@ const TourRule rule{&NothingLasts};
 
 }  // namespace
 
-LastingRule::LastingRule(bool (*isThere)(), const char* says) { OfAreas().push_back({isThere, says}); }
+LastingRule::LastingRule(bool (*isThere)(), const char* says, int looksAllowed) {
+    OfAreas().push_back({isThere, says, looksAllowed});
+}
 
 }  // namespace game
