@@ -35,10 +35,13 @@ select pg_temp.more('PublishedLevel', $$jsonb_build_object('objectId', 'mine' ||
 update "Revision" set "revisionNumber" = 31 where "createdAt" = (select max("createdAt") from "Revision");  -- the game asks about newer ones
 select pg_temp.more('Revision', $$jsonb_build_object('revisionNumber', n, 'revisionText', pg_temp.words(n, 200), 'isPublished', n % 2 = 0)$$);
 insert into "Rating" ("objectId", "createdAt", "updatedAt", "levelId", "Level", "User", "Rating", "Review")
-  select 'rate' || n, now(), now(), id, id, pg_temp.player(n), 1 + n % 5, pg_temp.words(n, 500) from (select "objectId" as id from "PublishedLevel" where "Name" = 'Dust Bowl') level, generate_series(1, 30) n;
+  select 'rate' || n, now(), now(), id, id, pg_temp.player(n), 1 + n % 5, pg_temp.words(n, 500) from (select "objectId" as id from "PublishedLevel" where "Name" = 'Dust Bowl') level, generate_series(1, 45) n;  -- three pages
 insert into "Leaderboards" ("objectId", "createdAt", "updatedAt", "levelId", "GameMode", period, "user", "LevelScore", "HorsePower", "TruckOID", "liveryId", "bestCombo", "replayUrl", cadence, "periodEnd")
   select 'score' || n || mode, now(), now(), "objectId", mode, 0, pg_temp.player(n), 123456789 / n, 1500, 3 + n, '', 4, '', '', 0
-  from "PublishedLevel", unnest(array['Freestyle', 'Drag']) mode, generate_series(1, 30) n where "Name" = 'Dust Bowl';
+  from "PublishedLevel", unnest(array['Freestyle', 'Drag']) mode, generate_series(1, 60) n where "Name" = 'Dust Bowl';
+-- Anna is the last, and so not among those whom the board lists
+insert into "Leaderboards" select (jsonb_populate_record(one, jsonb_build_object('objectId', 'last', 'LevelScore', 5, 'user', anna."objectId"))).*
+  from (select one from "Leaderboards" one where "GameMode" = 'Freestyle' limit 1) one, "_User" anna where username = 'Anna';
 
 select pg_temp.more('LevelGroup', $$jsonb_build_object('Owner', pg_temp.player(n), 'ownId', n, 'displayName', pg_temp.called(n, 50), 'description', pg_temp.words(n, 100), 'inviteCode', 'T' || n,
   'IsFeatured', n % 2 = 0, 'tags', jsonb_build_array('mud', pg_temp.called(n, 30)), 'plays', n * n * n * 100)$$);
