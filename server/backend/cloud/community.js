@@ -1,17 +1,20 @@
 const {MASTER, wrong} = require('./checks');
 const {define, account, perMinute, perHour} = require('./rights');
 const {Text, Id, Words, OneOf, Flag, List} = require('./forms');
+const {inTurn} = require('./records');
 
 // Fields of the user, which are written with the master key.
 const FAVOURITES = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups'];
 const MOST_FAVOURITES = 1000;
 
 define('VGCC_SetIsUserFavorite_v2', account, perMinute(120), {columnKey: OneOf(FAVOURITES), objectId: Id, value: Flag}, async request => {
-  const user = request.user, {columnKey: key, objectId: id} = request.params;
-  if (request.params.value && user.get(key)?.length >= MOST_FAVOURITES) wrong('You have too many favourites.');
-  if (request.params.value) user.addUnique(key, id);
-  else user.remove(key, id);
-  await user.save(null, MASTER);
+  const {user, params: {columnKey: key, objectId: id, value: isOne}} = request;
+  await inTurn(`favourites ${user.id}`, async () => {
+    const known = (await user.fetch(MASTER)).get(key) ?? [], others = known.filter(one => one !== id);
+    if (isOne && known.length >= MOST_FAVOURITES) wrong('You have too many favourites.');
+    // The latest stand at the end. The protocol's own way to add one would mix them up.
+    if (isOne !== known.includes(id)) await user.save({[key]: isOne ? [...known, id] : others}, MASTER);
+  });
   return true;
 });
 

@@ -27,7 +27,7 @@ const prizeDays = async user => (await user.fetch(MASTER)).get('prizeDays') ?? {
 
 define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}, async ({user, params: {withCardInfo}, ...request}) => {
   if (!user) return {rewards: [], cards: {}};
-  const seasons = await findAll('LevelGroupProgress', {user, claimed: false}), rewards = [];
+  const seasons = (await findAll('LevelGroupProgress', {user, claimed: false})).toSorted((one, other) => one.createdAt - other.createdAt), rewards = [];
   const leagues = new Map((await leaguesByIds(seasons.map(one => one.get('leagueId')))).map(league => [league.id, league]));
   const days = {...await prizeDays(user)};
   const ends = [];  // when the present seasons end

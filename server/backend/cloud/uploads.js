@@ -3,7 +3,7 @@
 const {define, account, perMinute} = require('./rights');
 const {sql} = require('../sql');
 
-const listed = (className, state, user) => sql(`SELECT "objectId" AS id, coalesce("ownId", '') AS "ownId", ${state} FROM "${className}" WHERE "Owner" = $1`, [user.id]);
+const listed = (className, state, user) => sql(`SELECT "objectId" AS id, coalesce("ownId", '') AS "ownId", ${state} FROM "${className}" WHERE "Owner" = $1 ORDER BY "createdAt"`, [user.id]);
 
 define('ListUploads', account, perMinute(60), {}, async ({user}) => ({
   SaveLevelGroup: await listed('LevelGroup', `coalesce(edition, '') AS state`, user),

@@ -35,6 +35,8 @@ test('who asks for it is gone after a week, with all that names them, and what o
   const texture = await paint('AITextureEvent', {tag: 'wall'}), poster = await paint('AIGenericEvent', {targetKey: 'poster'});
   const flag = await paint('AIGenericEvent', {targetKey: 'flag', truckName: 'Vera', selectedPills: {STYLE: {custom: 'Vera'}}});
 
+  const archived = await paint('ZOZizizaEvent', {archivedAt: {__type: 'Date', iso: new Date(backend.now()).toISOString()}}), isPaintThere = async () => Boolean((await backend.send('GET', archived, undefined, 'master')).objectId);
+
   const wait = async days => {
     await backend.setClock(backend.now() + days * DAY);
     await backend.restart();  // accounts are deleted soon after the start, and then each hour
@@ -43,7 +45,9 @@ test('who asks for it is gone after a week, with all that names them, and what o
   await call(vera, 'MarkUserForDeletion', {emailOrUsername: 'Vera', password: 'hunter2'});
   await wait(6);
   assert.ok(await call(vera, 'ValidateAndUpdateUserVersion', {currentVersion: 7, utcOffsetMinutes: 0}));
+  assert.ok(await isPaintThere(), 'whoever has archived paint can have it back for a week');
   await wait(6);
+  assert.ok(!await isPaintThere());
   await call(vera, 'MarkUserForDeletion', {emailOrUsername: 'Vera', password: 'hunter2'});
   await wait(8);
 

@@ -135,13 +135,15 @@ test('whatever a player has kept counts, and a career always has room', options,
 
 test('files that no record names go after an hour, and all others stay', options, async () => {
   backend.sql('DELETE FROM "_Counts"');  // otherwise the uploads of the first test would still count
-  const names = ['kept replay.bin', 'poster.png', 'logo.png', 'next logo.png', 'unused.bin', 'fresh.bin'], files = await Promise.all(names.map(name => upload(name, 100)));
-  const [replay, poster, logo, nextLogo, unused, fresh] = files, call = (name, parameters) => backend.call(name, parameters, anna);
+  const names = ['kept replay.bin', 'ghost.bin', 'poster.png', 'logo.png', 'next logo.png', 'unused.bin', 'fresh.bin'], files = await Promise.all(names.map(name => upload(name, 100)));
+  const [replay, ghost, poster, logo, nextLogo, unused, fresh] = files, call = (name, parameters) => backend.call(name, parameters, anna);
   await call('SaveReplay_v1', {replayFile: {__type: 'File', name: replay.name, url: replay.url}});
   await call('SetPosterAssignments', {assignments: {wall: {eventId: '', url: poster.url, updatedAt: ''}}});
   const content = {name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
   const {result: {level}} = await call('SaveLevel_v6', content), league = {levelIds: [level.objectId], gameModes: ['FREESTYLE'], published: true, resetPeriodDays: 7};
   const {result: {levelGroupId}} = await call('SaveLevelGroup', {...league, logoUrl: logo.url});
+  const run = {level: level.objectId, gamemode: 'Freestyle', levelScore: 500}, {result: {replayBoards: boards}} = await call('PostCommunityLevelScore_v8', run);
+  await call('AttachLeaderboardReplay_v1', {...run, boards, replayFile: {__type: 'File', name: ghost.name, url: ghost.url}});
   await call('SaveLevelGroup', {...league, levelGroupId, logoUrl: nextLogo.url});  // the new logo waits for the next season
   // Searching through all of these takes longer than a query may.
   const long = {name: 'Long', source: 'x', kind: 'mode', files: {'a.txt': '0123456789abcdef'.repeat(16_000)}};
