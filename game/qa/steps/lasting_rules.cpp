@@ -12,8 +12,10 @@
 #include "engine/scene/find.h"
 #include "engine/ui/doc/element.h"
 #include "game/data/store/database.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
+#include "game/driving/parts/truck_body.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/cameras/drone_camera.h"
 #include "game/editor/runtime_scene_editor.h"
@@ -25,6 +27,7 @@
 #include "game/modes/roam/freeroam_events.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/qa/steps/lasting_rule.h"
+#include "game/screens/garage/garage_screen.h"
 #include "game/screens/post_run/post_run_screen.h"
 #include "game/screens/rooms/room_screen.h"
 #include "game/shell/game_mode_base.h"
@@ -85,6 +88,11 @@ bool TimeIsSlow() {
            !RuntimeSceneEditor::IsRunning() && !GameModeMachine::IsIn("GameModeReplay");
 }
 
+// Whoever takes the picture for a while gives it back.
+bool PictureIsEmpty() {
+    return IsInMode() && OwnTruck() && !Generator::Cameras::CurrentCamera() && !RuntimeSceneEditor::IsRunning();
+}
+
 bool FliesInEvent() {
     const FreeroamEvents* const events = FreeroamEvents::current.Get();
     return events && events->EventTeleportLocked() && Find::First<RuntimeDroneCamera>();
@@ -98,6 +106,13 @@ bool DisplaysRemain() {
             std::ranges::any_of(Find::All<UITrick>(), isShown));
 }
 
+bool ClockIsHidden() {
+    const InputiPhone* const driver = Driver();
+    return IsInMode() && GameModeMachine::IsIn("GameModeFreestyle") && driver && driver->allowInput && ScreenIsFree() &&
+           !TakenScreen::byPhoto &&
+           std::ranges::none_of(Find::All<UITimerCountDown>(), [](const Menu* clock) { return clock->Visibility(); });
+}
+
 // Whatever keeps keys or the pause menu from the player says so in TakenScreen.
 bool IsTakenByNothing() {
     return (TakenScreen::byPhoto && !Find::First<PostRunScreen>()) || (TakenScreen::byPause && !UIPause::Visible()) ||
@@ -105,6 +120,19 @@ bool IsTakenByNothing() {
 }
 
 // ---- What is shown is what is stored
+
+// The garage's buttons say whether the body is hidden.
+bool BodyIsNotAsChosen() {
+    const TruckRoot* const truck = GarageScreenController::Truck();
+    const auto garages = Find::All<GarageScreenController>();
+    if (!truck || !truck->truckBody || garages.empty() || !garages[0]->IsWired() || !IsInMode()) return false;
+    doc::Element& screen = *garages[0]->DialogRoot();
+    const char* const button = screen.Has("mode-garage")     ? "bodytoggle-button"
+                               : screen.Has("reward-vision") ? "bodyvision-button"
+                                                             : nullptr;
+    return button && !screen.Find({}, "inspector-popup") &&
+           truck->truckBody->IsFadedOut() != screen.Find(button)->Has("is-on");
+}
 
 bool TruckIsWrong() {
     // The main menu shows a truck that can be bought first, and the designer one that nobody has chosen yet
@@ -126,9 +154,12 @@ Fault faults[] = {
     {&StartIsCovered, "The player can drive, but what they had opened before still lies over the game"},
     {&CountdownIsCovered, "The match is about to begin, but something lies over the room"},
     {&TimeIsSlow, "Nothing lies over the game, but its time stands still or is slow"},
+    {&PictureIsEmpty, "The player has a truck, but no camera shows anything"},
     {&FliesInEvent, "The player takes part in an event, but still flies the drone"},
     {&DisplaysRemain, "Nobody drives any more, but the run's clock or score is still shown"},
+    {&ClockIsHidden, "The run goes on, but its clock isn't shown"},
     {&IsTakenByNothing, "The keys are kept for something that has gone"},
+    {&BodyIsNotAsChosen, "The truck's body is hidden or shown, and the garage's button says otherwise"},
     {&TruckIsWrong, "The player's truck isn't the one that they have chosen"},
 };
 std::vector<Fault>& OfAreas() {  // those that areas look for themselves: see lasting_rule.h

@@ -4,6 +4,7 @@
 //     own trucks 75                    so many, with those that everybody has
 //     own parts 7                      the best that this truck can have
 //     own cash 500000                  the player has exactly so much
+//     own points 100                   who is signed in has earned so many social points, as long as the game runs
 //     own level 3                      the arena is unlocked
 //     own championships 4              the player has driven so many to their end, the first one not among them
 //     own events 15                    so many more events of the player's first championship are over, all won
@@ -36,6 +37,7 @@
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_livery_designer.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/online/backend/account.h"
 #include "game/shell/game_mode_machine.h"
 
 using namespace engine;
@@ -114,6 +116,7 @@ Task<> Own(Words words) {
     } else if (words[0] == "parts") Database::AttachFullPowerUpgrades(number);
     else if (words[0] == "cash") Database::profile->AddCash(number - Database::profile->cash());
     else if (words[0] == "trucks") OwnTrucks(number);
+    else if (words[0] == "points") ParseAccountAPI::User()->SetClaimedSocialPoints(number);
     else if (words[0] == "level") Database::SetUnlockedLevel(number);
     else if (words[0] == "championships") DriveChampionships(number);
     else if (words[0] == "events") WinEvents(number);

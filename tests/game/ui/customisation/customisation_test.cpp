@@ -258,6 +258,8 @@ TEST_F(CustomisationTest, APaintedFlagFliesOnWithoutAConnection) {
     Enter<GameModeMainMenu>();
     Enter<GameModeGarage>();
     EXPECT_TRUE(wait());
+    const Renderer& cloth = *Part<Reward_Flag>().SlotObject(FlagPosition::Center)->cloth;
+    EXPECT_EQ(cloth.Overrides().Get<float>(Property("_AIFlagMode")), 1);
     EXPECT_EQ(KeptFlags::SidesOf("lion").front, Vec4(0, 0.5f, 1, 0.4f));
     FileCache::Release(kept.key), FileCache::Release(CacheKeys::AiFlagMeta("lion"));
 }

@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -13,7 +14,9 @@
 #include "engine/render/texture.h"
 #include "engine/scene/transform.h"
 #include "game/driving/audio/truck_engine.h"
+#include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/effects/exhaust.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/editor/inspector/condition.h"
@@ -22,6 +25,7 @@
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/screens/customisation/exhaust_effects.h"
 #include "game/screens/customisation/flags.h"
 #include "game/screens/customisation/paint.h"
 #include "game/screens/customisation/suspension.h"
@@ -243,6 +247,19 @@ TEST_F(LooksTest, FlamesShootWhenTheEngineRevs) {
     ASSERT_TRUE(flame && !flame->baseFlame->Playing());
     Truck().Get<TruckEngine>(Where::Below)->onEngineRev.Raise();
     EXPECT_TRUE(flame->baseFlame->Playing());
+}
+
+TEST_F(LooksTest, AfterAPreviewTheWholeTruckIsShownAgain) {
+    const auto& camera = dynamic_cast<const CameraRotate&>(*Generator::Cameras::CurrentCamera());
+    auto& flames = *Truck().Get<Reward_ExhaustFlames>(Where::Below, Inactive::Include);
+    auto& smoke = *Truck().Get<Reward_ExhaustSmoke>(Where::Below, Inactive::Include);
+    for (const auto& preview : {std::function([&] { flames.PreviewFlames(); }), {[&] { smoke.PreviewSmoke(); }}}) {
+        preview();
+        Run(1);
+        EXPECT_NE(camera.target.Get(), &Truck().GetTransform());
+        Run(8);
+        EXPECT_EQ(camera.target.Get(), &Truck().GetTransform());
+    }
 }
 
 TEST_F(LooksTest, FlagsMoveWithTheBody) {
