@@ -8,11 +8,17 @@
 //                                                                        "wrong-sized", "late" (none comes) or "made"
 //     remember paint                                                     that of the truck in sight, for:
 //     expect paint
+//     remember outfit                                                    all that is saved of the truck in sight, for:
+//     expect outfit                                                      it soon is so again, also in another mode
+//     expect other outfit
+//     expect posters poster_left poster_right                            these places on the wall soon show one, and no others
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "engine/core/log.h"
 #include "engine/core/time.h"
@@ -26,6 +32,7 @@
 #include "game/data/store/player.h"
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/saving/serialization_helper.h"
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/livery_client.h"
 #include "game/screens/customisation/ai_tyre_data.h"
@@ -143,6 +150,61 @@ Task<> ExpectPaint(std::vector<std::string>) {
     co_return;
 }
 
+// ---- What the truck wears, and what hangs on the wall
+
+constexpr double kPatience = 10;  // seconds, since pictures come from a server
+
+using Outfit = std::map<std::string, std::string>;  // each saved member, as a text
+
+Outfit OutfitNow() {
+    const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
+    Outfit outfit;
+    if (!truck) return outfit;
+    const auto parts = truck->GetObject().GetAll<ISaveableComponentData>(Where::Below, Inactive::Include);
+    for (const auto& [part, members] : SerializationHelper::SaveDataToPropertyMaps(parts))
+        if (part != "reward_customSuspension")  // says how the truck stands just now, too
+            for (const auto& [member, value] : members) outfit[part + "." + member] = value.Text();
+    return outfit;
+}
+Outfit rememberedOutfit;
+
+std::string WhatDiffers(const Outfit& now) {
+    for (const auto& [member, value] : now)
+        if (const auto before = rememberedOutfit.find(member); before == rememberedOutfit.end() || before->second != value)
+            return fmt::format("{} is {}, and was {}", member, value,
+                               before == rememberedOutfit.end() ? "not there" : before->second);
+    return now.size() == rememberedOutfit.size() ? "" : "Something of the truck has gone";
+}
+
+Task<> RememberOutfit(std::vector<std::string>) {
+    rememberedOutfit = OutfitNow();
+    if (rememberedOutfit.empty()) throw Error("No truck is in sight");
+    co_return;
+}
+Task<> ExpectOutfit(bool isSame) {
+    for (const double latest = Time::Real() + kPatience;; co_await NextFrame()) {
+        const Outfit now = OutfitNow();
+        const std::string other = WhatDiffers(now);
+        if (!now.empty() && other.empty() == isSame) co_return;
+        if (Time::Real() > latest) throw Error(isSame ? other : "The truck is as it was");
+    }
+}
+
+Task<> ExpectPosters(std::vector<std::string> words) {
+    const std::set<std::string> wanted(words.begin(), words.end());
+    for (const double latest = Time::Real() + kPatience;; co_await NextFrame()) {
+        std::set<std::string> shown;
+        for (const PosterAssignment* place : Find::All<PosterAssignment>())
+            if (place->CurrentTexture()) shown.insert(place->Key());
+        if (shown == wanted) co_return;
+        if (Time::Real() > latest) throw Error(fmt::format("There are {}", fmt::join(shown, ", ")));
+    }
+}
+
+const TourStep rememberOutfit{"remember outfit", &RememberOutfit},
+    expectOutfit{"expect outfit", [](std::vector<std::string>) { return ExpectOutfit(true); }},
+    expectOtherOutfit{"expect other outfit", [](std::vector<std::string>) { return ExpectOutfit(false); }},
+    expectPosters{"expect posters", &ExpectPosters};
 const TourStep next{"next picture", &NextPicture}, remember{"remember paint", &RememberPaint},
     expectPaint{"expect paint", &ExpectPaint};
 const TourStep paintTruck{"paint truck", &PaintTruck}, paintTyres{"paint tyres", &PaintTyres},

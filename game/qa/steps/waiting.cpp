@@ -3,13 +3,17 @@
 //     expect clipboard "http"          something with this text was copied
 //     expect scene change 30
 //     expect frame rate 30 60          so many frames a second, over two seconds, within a minute
+//     expect file Shared/Poster_       the game soon leaves a file in its folder whose name begins so
 //     settle 20 5 10                   until five frames in a row are as quick as 20 a second; goes on after 10 s anyway
 //     fast forward 4 "A goal" for=60   four times as fast, until the goal ("": any new one) is reached or the scene changes; for
 //                                      60 s at most. With "on" at the end, another scene does not end it
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <filesystem>
 
+#include "engine/app/application.h"
+#include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
@@ -45,6 +49,19 @@ Task<> ExpectSceneChange(Words words) {
     for (; Scenes::Active() == before; co_await NextFrame())
         if (Time::Real() > latest) throw Error(fmt::format("scene did not change within {}s", seconds));
 }
+
+Task<> ExpectFile(Words words) {
+    constexpr double kPatience = 10;  // seconds
+    const Path wanted = Files::In(Application::Info().persistent, words.at(0));
+    const std::string begins = wanted.filename().string();
+    for (const double latest = Time::Real() + kPatience;; co_await NextFrame()) {
+        std::error_code none;
+        for (const auto& file : std::filesystem::directory_iterator(wanted.parent_path(), none))
+            if (file.path().filename().string().starts_with(begins)) co_return;
+        if (Time::Real() > latest) throw Error("There is no such file");
+    }
+}
+const TourStep file{"expect file", &ExpectFile};
 
 Task<> FastForward(Words words) {
     const bool goesOn = std::erase(words, "on") > 0;

@@ -435,6 +435,8 @@ void Screen::OnRenameSaveClick() {
     SoundManager::Play("TAP");
     const std::string name = inputPanel_.TruckName();
     livery->liveryTruckName = name;
+    // who steps back through the history, and forward again, keeps the new name
+    if (!liveryHistory_.Empty()) liveryHistory_.At(liveryHistory_.Index())->SetAsServer("truckName", name);
     if (const TruckAsset* asset = stage_.Truck()->truckInfo) Database::SaveTruckNameOverride(asset->oid, name, true);
     if (HasLivery()) ZOZizizaClient::RenameLivery(livery->eventObjectId, name).Forget();
     SetRenameBaseline(name);

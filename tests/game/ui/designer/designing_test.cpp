@@ -44,6 +44,24 @@ TEST(MaskCanvasTest, AClosedLoopIsFilledAndToldAsAnOutline) {
     EXPECT_EQ(told[0]["points"].List().front().List().size(), 2u);
 }
 
+TEST(MaskCanvasTest, TheEraserTakesMarksAway) {
+    MaskCanvas canvas(128);
+    canvas.Line({0.2f, 0.5f}, {0.8f, 0.5f}, {.radius = 0.05f});
+    EXPECT_TRUE(canvas.Painted(64, 64));
+    canvas.Line({0.5f, 0.5f}, {1, 0.5f}, {.radius = 0.06f, .erases = true});
+    EXPECT_FALSE(canvas.Painted(64, 64));
+    EXPECT_TRUE(canvas.Painted(32, 64));
+}
+
+// The part is told from the top, while a picture's lowest row comes first.
+TEST(PictureEditsTest, APartIsCutOutWhereThePlayerHasFramedIt) {
+    Image picture{2, 4, Format::Colour, Bytes(2 * 4 * 4)};
+    for (std::size_t i = 0; i < picture.bytes.size(); i++) picture.bytes[i] = std::byte(i / 4);  // each pixel has its number
+    const Image part = CutOut(picture, {0.5f, 0, 0.5f, 0.5f});
+    ASSERT_EQ(std::pair(part.width, part.height), std::pair(1, 2));
+    EXPECT_EQ(std::pair(part.bytes[0], part.bytes[4]), std::pair(std::byte(5), std::byte(7)));
+}
+
 // When a wide picture is turned upright, the part that the player has erased must keep its size.
 TEST(MaskCanvasTest, MarksKeepTheirSizeWhenThePictureIsTurned) {
     MaskStroke stroke{.points = {{0.2f, 0.5f}, {0.8f, 0.5f}}, .radius = 0.09f};
@@ -100,6 +118,44 @@ TEST(PanelPlanTest, APictureRunsOnOverPiecesOfAPanel) {
     EXPECT_NEAR(high, 16 * (8 + 2), 24);
 }
 
+// Whoever stands beside the truck reads the same on both doors, and nothing runs over onto the panel beside them.
+TEST(PanelPlanTest, APictureCanBeReadOnBothSides) {
+    constexpr int kSide = 64, kLeft = 30, kRight = 90, kOther = 150;
+    MeshData body;
+    const auto addDoor = [&](float x, float back, Rect uv) {
+        const uint32_t first = uint32_t(body.points.size());
+        for (const Vec2 at : {Vec2{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
+            body.points.push_back({x, at.y, back + at.x}), body.normals.push_back({x, 0, 0});
+            body.uv.push_back({uv.x + at.x * uv.width, uv.y + at.y * uv.height});
+        }
+        for (const uint32_t i : {0, 3, 2, 0, 2, 1}) body.indices.push_back(first + i);
+    };
+    addDoor(-1, 0, {0, 0, 0.5f, 0.5f});
+    addDoor(1, 0, {0.5f, 0, 0.5f, 0.5f});
+    addDoor(1, 1, {0.5f, 0.5f, 0.5f, 0.5f});
+    std::vector<uint8_t> labels(kSide * kSide);
+    for (int i = 0; i < kSide * kSide; i++)
+        labels[std::size_t(i)] = uint8_t(i % kSide < kSide / 2 ? kLeft : i < kSide * kSide / 2 ? kRight : kOther);
+    const ReferenceCompositor compositor(PanelPlan::Of(body, PanelMap(kSide, kSide, labels), kSide), kSide);
+
+    const Image dark{2, 1, Format::Colour, {std::byte(0), {}, {}, std::byte(255), std::byte(255), {}, {}, std::byte(255)}};
+    for (const auto& [panel, frontIsDark] : {std::pair(kLeft, true), {kRight, false}}) {
+        ReferenceLayer layer{.source = std::make_shared<Image>(dark), .panelId = panel};
+        const Rect all = compositor.PanelBoundsUv(panel);
+        layer.cornerUv = {Vec2{all.x, all.y}, {all.x + all.width, all.y}, all.Max(), {all.x, all.y + all.height}};
+        layer.ScaleRotateAboutCenter(1.5f, 0);
+        const Image worn = compositor.Composite(std::span(&layer, 1));
+        const auto red = [&](float along) {  // on this door, from its back to its front
+            const int x = int((panel == kLeft ? 0 : 0.5f) * kSide + along * kSide / 2), y = kSide / 4;
+            return int(worn.bytes[std::size_t(y * kSide + x) * 4]);
+        };
+        EXPECT_EQ(red(0.9f) < red(0.1f), frontIsDark) << panel;
+        for (int i = kSide / 2 + 4; i < kSide - 4; i++)
+            for (int k = kSide / 2 + 4; k < kSide - 4; k++)
+                ASSERT_EQ(worn.bytes[std::size_t(i * kSide + k) * 4 + 3], std::byte()) << "it covers another panel";
+    }
+}
+
 class PanelMapTest : public EngineTest {
 protected:
     PanelMapTest() : EngineTest({.pictures = false}) {}
@@ -123,6 +179,13 @@ TEST_F(PanelMapTest, ANewPictureLiesClearOfWindowsAndArches) {
             EXPECT_TRUE(isOpen({room.x + room.width * float(i % 10) / 10, room.y + room.height * float(i / 10) / 10}));
     }
     EXPECT_EQ(map.RoomFor(1, 150).width, 0) << "there is no such panel";
+
+    // Of several pieces, the largest counts, wherever it lies.
+    std::vector<uint8_t> pieces(kSide * kSide);
+    for (int i = 0; i < kSide * kSide; i++)
+        if (const int x = i % kSide, y = i / kSide; (x < 30 && y < 30) || (x > 50 && y > 50))
+            pieces[std::size_t(i)] = kPanel;
+    EXPECT_EQ(PanelMap(kSide, kSide, pieces).LargestPieces(std::span(&kPanel, 1))[0].width, 30);
 }
 
 TEST(ResultHistoryTest, SomethingNewAfterAStepBackReplacesWhatLayAhead) {
@@ -163,7 +226,10 @@ TEST_F(OptionPillsTest, ChoicesAndOwnWordsComeBackAsTheyWereSent) {
 
     const auto wordsOfColor = [&] { return container->FindAll({}, "pill-custom-row").back(); };
     EXPECT_FALSE(wordsOfColor()->Has("hidden"));
+    bool isTold = false;
+    pills.picked = [&](const std::string&, const OptionPills::Option&, bool) { isTold = true; };
     pills.Restore({{"COLOR", "red"}});
+    EXPECT_FALSE(isTold) << "nobody has chosen it";
     EXPECT_TRUE(wordsOfColor()->Has("hidden")) << "or it would show words that aren't sent";
 }
 
