@@ -16,6 +16,7 @@
 #include "game/levels/objects/course/lava.h"
 #include "game/levels/objects/level.h"
 #include "game/levels/objects/moving/flipper.h"
+#include "game/levels/objects/signs/text_signs.h"
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/editor/unready_modes.h"
@@ -25,6 +26,7 @@
 #include "game/modes/levels/floor_is_lava_runner.h"
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/rumble_runner.h"
+#include "game/modes/levels/rumble_score.h"
 #include "game/modes/levels/simple_runners.h"
 #include "game/modes/match/players_level.h"
 #include "game/shell/pause_menu.h"
@@ -178,6 +180,15 @@ TEST_F(GameModesTest, AGroupIsThereOnlyInItsModesAndMarkersOnlyWhileTheirModeIsE
     }
 }
 
+TEST_F(GameModesTest, WhoFallsOffTheLevelIsPutBackToItsStart) {
+    Open(Template("Stunt Park"));
+    Play(The<FreestyleGameModeRunner>());
+    const Vec3 start = Truck().GetTransform().Position();
+    Truck().MoveTo({0, -70, 0}, {});
+    Run(1);
+    EXPECT_LT(Distance(Truck().GetTransform().Position(), start), 8);
+}
+
 TEST_F(GameModesTest, LavaSendsTheTruckBackToItsCheckpointAndCostsAStar) {
     Open(Template("Lava Run"));
     auto& runner = The<FloorIsLavaGameModeRunner>();
@@ -324,9 +335,13 @@ TEST_F(GameModesTest, ADragRaceWithoutLanesIsNotListedAmongTheModesOfALevel) {
 
 TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {
     Open(Template("Rumble Pit"));
+    The<RumbleData>().matchDuration = 90;
     auto& runner = The<RumbleGameModeRunner>();
     Play(runner);
     Run(6);
+    const auto& display = The<UIRumbleScore>();
+    EXPECT_NEAR(UITimerCountDown::Instance()->CurrentTime(), 84, 2);
+    EXPECT_EQ(display.zoneStatusText->Text(), "GET TO THE ZONE!");
     TrickMachine& tricks = *Truck().trickController;
     tricks.Tricking(*tricks.tricks[3], 500);
     EXPECT_EQ(runner.ScoreOf(Truck()), 0);
@@ -336,6 +351,8 @@ TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {
     PutTruckAt({0, 5, -20});
     Run(1);
     EXPECT_GE(runner.ScoreOf(Truck()), 10);
+    EXPECT_NEAR(std::atof(display.playerScores[0]->Text().c_str()), runner.ScoreOf(Truck()), 2);
+    EXPECT_EQ(display.zoneStatusText->Text(), "IN ZONE - EARNING POINTS!");
     UITimerCountDown::Instance()->Subtract(1000);
     WaitFor(runner, Phase::Over);
 }
@@ -362,6 +379,20 @@ TEST_F(GameModesTest, OnlyLanesWithALineAreOfferedAndALineIsReplacedOnlyAfterAQu
     race.CopyFirstRacingLine(0, 1, true);
     Run(0.2);
     EXPECT_TRUE(Shows("There is no Raceline to mirror from"));
+
+    const auto bend = [&](int lane) {
+        const auto& points = race.racingDatas[lane]->splineRecorder->spline.controlPoints;
+        return points.at(points.size() / 2).x - points.front().x;
+    };
+    auto& points = race.racingDatas[1]->splineRecorder->spline.controlPoints;
+    points.at(points.size() / 2).x += 4;
+    race.CopyFirstRacingLine(1, 0, true);
+    EXPECT_NEAR(bend(0), -bend(1), 0.2f);
+
+    const auto offersSecond = [&] { return RecordOf<DragraceData>().Find("secondLineSetUp")->Get(Value(&race)); };
+    EXPECT_EQ(offersSecond(), false);
+    race.racingDatas[1]->CleanupEmptyLine();
+    EXPECT_EQ(offersSecond(), true) << "the first line is there, and the second one is still to be made";
 }
 
 TEST_F(GameModesTest, ADragRaceIsNotReadyWhileSomethingStandsOnALine) {
@@ -441,6 +472,22 @@ TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {
     The<ChallengeGameModeRunner>().Restart();
     WaitFor(The<ChallengeGameModeRunner>(), Phase::Running);
     EXPECT_LT(The<ChallengeGameModeRunner>().Measured(), 5) << "the last try counts no more";
+}
+
+TEST_F(GameModesTest, SignsShowTheScoreOfAChallengeOnlyWhileItIsDriven) {
+    Open(Template("Empty Field"));
+    The<GameModesData>().Show(The<ChallengeData>());
+    SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath("Props/Signs/text"));
+    Frame();
+    auto& sign = The<Text2DData>();
+    sign.text = "Jump!", sign.challengeRole = ChallengeDisplayRole::Score;
+    sign.ApplyPropertyChanges();
+    auto& runner = The<ChallengeGameModeRunner>();
+    Play(runner);
+    Run(0.2);
+    EXPECT_NE(sign.text, "Jump!");
+    runner.Stop();
+    EXPECT_EQ(sign.text, "Jump!");
 }
 
 TEST_F(GameModesTest, APublishedLevelPaysForTheTimeOfEachRunThatScored) {
@@ -540,6 +587,11 @@ TEST_F(GameModesTest, ASavedLevelIsPlayedInTheModeOfItsTagOrExplained) {
     Run(0.3);
     EXPECT_TRUE(Shows("Failed to load level"));
     EXPECT_EQ(Time::Scale(), 1);
+    Run(0.5);
+    Do("keys", {"Escape"});
+    Run(0.5);
+    Settle();
+    EXPECT_EQ(ModeName(), "GameModeMainMenu");
 }
 
 TEST_F(GameModesTest, ALevelThatIsDamagedSaysSoInsteadOfBlamingTheConnection) {

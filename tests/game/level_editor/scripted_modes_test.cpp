@@ -3,14 +3,18 @@
 #include "engine/types/member.h"
 #include "engine/ui/doc/document.h"
 #include "game/driving/hud/drive_controls.h"
+#include "game/driving/input/touch_input.h"
+#include "game/editor/inspector/inspector_dock.h"
 #include "game/editor/play_mode.h"
 #include "game/framework/localization/language.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/scripted/game_mode_picker_dialog.h"
+#include "game/modes/levels/scripted/script_commands.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/modes/levels/simple_runners.h"
+#include "game/online/levels/community_game_mode.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/game_ui.h"
 #include "game/run/scripts/level_references.h"
@@ -18,6 +22,7 @@
 #include "game/run/scripts/template_store.h"
 #include "game/run/scripts/trucks.h"
 #include "game/run/scripts/world.h"
+#include "game/shell/pause_menu.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
@@ -83,6 +88,70 @@ TEST_F(ScriptedModesTest, RoundsArePlayedToTheEndAndAgainAfterARestart) {
     Leave();
     EXPECT_FALSE(Match::host);
     EXPECT_EQ(HudText(), "");
+}
+
+TEST_F(ScriptedModesTest, BetweenTwoRoundsTrucksWaitWhereTheyBeganAndScriptsHearOfARespawn) {
+    Play(Add(R"(void OnModeStart() { Match.Play(2, 2); } void OnRespawn(SceneObject truck) { Hud.Text("log", "back"); })"));
+    const auto drives = [] { return dynamic_cast<const InputiPhone&>(*Truck().inputController).allowInput; };
+    const auto until = [&](bool driving) {
+        for (int frame = 0; frame < 900 && drives() != driving; frame++) Frame();
+        ASSERT_EQ(drives(), driving);
+    };
+    until(true);
+    const Vec3 start = Truck().GetTransform().Position();
+    UIButtonDrive::Instance()->Hud().respawnTapped.Raise();
+    Run(0.2);
+    EXPECT_TRUE(HudText().contains("back")) << HudText();
+    Truck().MoveToGround({70, 0, 70}, {});
+    until(false);
+    until(true);
+    EXPECT_LT(Distance(Truck().GetTransform().Position(), start), 5);
+}
+
+TEST_F(ScriptedModesTest, ASavedLevelKeepsWhatIsOffAndWhereAModRunsUntilThatModeGoes) {
+    const std::string mode = Add("void OnModeStart() { }"), other = Add("void OnModeStart() { }");
+    ScriptEntry rain;
+    rain.name = "Rain", rain.enabled = false, rain.scope = ModScopes::Custom(mode), rain.files = {{"a.uxml", "<Label/>"}};
+    const std::string mod = Data().AddEntry(true, rain);
+    Data().SetFile(mod, "a.uxml", std::nullopt);
+    Data().SetEnabled(mode, false);
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+    Open(level);
+    EXPECT_FALSE(Data().Find(mod)->enabled);
+    EXPECT_FALSE(Data().Find(mode)->enabled);
+    EXPECT_TRUE(Data().Find(mod)->files.empty());
+    Data().PickMode(mode);
+    EXPECT_TRUE(Data().Find(mode)->enabled);
+    EXPECT_EQ(Data().ModeToPlay()->id, mode);
+    Data().RemoveEntry(mode);
+    EXPECT_EQ(Data().Find(mod)->scope, ModScopes::Global);
+
+    CommunityGameMode update;
+    update.SetId("r1");
+    update.Set("Version", 4);
+    update.Set("Source", "int newer;");
+    Data().ApplyUpdate(other, update);
+    EXPECT_EQ(Data().LevelSetup({}).modes.at(0).originVersion, 4);
+    EXPECT_EQ(Data().Find(other)->source, "int newer;");
+}
+
+TEST_F(ScriptedModesTest, TheScriptEditorNamesAnObjectAndPausesATest) {
+    Place("Ramp");
+    const std::string id = Add("public SceneObject ramp; void OnModeStart() { Hud.Text(\"r\", ramp.name); }");
+    KrbScriptCommands editor;
+    const auto choices = editor.Choices(ScriptPropertyKind::Object);
+    editor.SetValue(id, "ramp", std::ranges::find(choices, "Ramp", &ModPropertyChoice::label)->value);
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+    Open(level);
+    Play(id);
+    EXPECT_EQ(HudText() + HudText("hud-error"), "Ramp");
+    EXPECT_TRUE(editor.Pause());
+    Frame();
+    EXPECT_TRUE(UIPause::IsPaused());
+    EXPECT_TRUE(editor.Resume());
+    EXPECT_FALSE(UIPause::IsPaused());
 }
 
 TEST_F(ScriptedModesTest, AMovedControlStaysThereWhenItChangesAgain) {
@@ -269,6 +338,7 @@ TEST_F(ScriptedModesTest, ASettingIsAnObjectThatTheMakerPicks) {
     EXPECT_TRUE(Data().StartTest(Data().Modes().front()->id));  // the test starts without the ramp
     pick(0, ramp), pick(1, ramp), pick(1, ramp);
     pick(1, *ramp.Get<RuntimeEditableEntity>()->DuplicateEntity());
+    EXPECT_TRUE(The<InspectorDock>().turnsToSelection) << "the next selection is no setting";
     const Bytes saved = Save();
     const auto level = std::make_shared<PublishedLevel>();
     LocalLevels::Save(*level, saved);

@@ -86,6 +86,7 @@ TEST_F(CareerResultsTest, ASingleRunPaysWhatItShowsAndOpensTheNextArenaOnlyToThe
         EXPECT_EQ(own->points->Text(), FormatNumber(run.counts, "N0"));
         EXPECT_EQ(own->cash->Text(), "$" + FormatNumber(Prizes::ForEvent(arena, run.place).Cash(), "N0"));
         EXPECT_EQ(Database::IsLevelUnlocked(*Database::Level(2)), run.place == 1);
+        EXPECT_EQ(Database::FindBestFreestyleResult(1)->points, run.counts);
         EXPECT_TRUE(Database::GetTruckDamage(kTruck)) << "the garage has to repair it";
         EXPECT_FALSE(UIPause::OffersEndRun());
     }
@@ -109,6 +110,14 @@ TEST_F(CareerResultsTest, ADragEventThatIsGivenUpCountsAsTheLastPlace) {
     }
     for (int place = 8; const auto& row : UIEndScreen::Instance()->positions->item)
         EXPECT_EQ(row->cash->Text(), "$" + FormatNumber(Prizes::ForEvent(arena, place++).Cash(), "N0"));
+}
+
+TEST_F(CareerResultsTest, CarsStandBehindTheFinishOnlyIfThePlayerWantsThem) {
+    for (const bool wanted : {true, false}) {
+        Enter<GameModeDrag>(1, wanted, true);
+        Run(0.5);
+        EXPECT_EQ(Find::ByTag("vehicles").size() > 0, wanted);
+    }
 }
 
 TEST_F(CareerResultsTest, ALostRaceKeepsItsTimeAndTheNextTryShowsIt) {
