@@ -124,6 +124,22 @@ TEST_F(CollectionTest, WhatIsTypedChoosesAndWhatIsStarredOrSeenIsKept) {
     EXPECT_NE(Database::profile->latestTruckSeenVersion, "0.0.1");
 }
 
+TEST_F(CollectionTest, TheChosenOrderIsKept) {
+    const auto choice = [] { return UXMLDialog::TopModal()->Root()->Find<doc::Dropdown>("truckSortDropdown"); };
+    TruckCollection::Create({});
+    Run(0.1);
+    choice()->Choose(int(TruckSort::Cost));
+    Run(0.1);
+    const int dearest = Order(TruckSort::Cost).front();
+    EXPECT_EQ(Shown(0).truckOID, dearest);
+    Press("collection-back");
+    Run(0.1);
+    TruckCollection::Create({});
+    Run(0.1);
+    EXPECT_EQ(Shown(0).truckOID, dearest);
+    EXPECT_EQ(choice()->Index(), int(TruckSort::Cost));
+}
+
 TEST_F(CollectionTest, PicturesComeBackWhenThePlayerScrollsBack) {
     TruckCollection::Create({});
     Run(0.1);

@@ -249,6 +249,21 @@ TEST_F(LooksTest, FlamesShootWhenTheEngineRevs) {
     EXPECT_TRUE(flame->baseFlame->Playing());
 }
 
+TEST_F(LooksTest, EachAreaIsShownAndThenTheWholeTruck) {
+    const auto& camera = dynamic_cast<const CameraRotate&>(*Generator::Cameras::CurrentCamera());
+    const auto look = [&](TruckReward& part, void (TruckReward::*show)()) {
+        (part.*show)();
+        Run(1);
+        return fmt::format("{:.1f} m away, at {:.0f} degrees", camera.distance, camera.x);
+    };
+    const std::string whole = look(*Parts().front(), &TruckReward::OnDefaultCameraMode);
+    for (TruckReward* part : Parts()) {
+        EXPECT_NE(look(*part, &TruckReward::FocusCamera), whole) << part->DisplayName();
+        EXPECT_EQ(look(*part, &TruckReward::OnDefaultCameraMode), whole) << part->DisplayName();
+        EXPECT_EQ(camera.target.Get(), &Truck().GetTransform()) << part->DisplayName();
+    }
+}
+
 TEST_F(LooksTest, AfterAPreviewTheWholeTruckIsShownAgain) {
     const auto& camera = dynamic_cast<const CameraRotate&>(*Generator::Cameras::CurrentCamera());
     auto& flames = *Truck().Get<Reward_ExhaustFlames>(Where::Below, Inactive::Include);

@@ -165,6 +165,11 @@ TEST_F(GarageTest, BackLeavesOneThingAtATime) {
     EXPECT_TRUE(Has("mode-customize"));
     Press("back-button");
     EXPECT_TRUE(Has("mode-garage"));
+    const auto& camera = dynamic_cast<const CameraRotate&>(*Generator::Cameras::CurrentCamera());
+    for (const char* view : {"mode-upgrade", "mode-customize"}) {
+        Press(view), Press("back-button");
+        EXPECT_EQ(camera.target.Get(), &Truck().GetTransform()) << view;
+    }
     Press("back-button");
     Settle();
     EXPECT_EQ(GameModeMachine::Instance()->mode->typeName, "GameModeMainMenu");
