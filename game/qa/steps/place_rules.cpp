@@ -59,11 +59,6 @@ bool ScreensRemain() {
     return std::ranges::any_of(left, [](const Ref<Menu>& menu) { return menu && std::ranges::count(seen, menu) > 0; });
 }
 
-bool LevelRemains() {
-    return GameModeMachine::IsIn("GameModeMainMenu") && GameModeMainMenu::state == GameModeMainMenuState::Truck &&
-           std::ranges::any_of(Scenes::All(), [](const Scene& scene) { return scene.Name() != "Game"; });
-}
-
 // ---- Who drives sees no results, and hears their engine
 
 const InputiPhone* Driver() {
@@ -103,6 +98,10 @@ bool MenuIsOpen() {  // and shows the hall with a truck on the stage
     const auto state = GameModeMainMenu::state;
     return GameModeMachine::IsIn("GameModeMainMenu") && GameModeMainMenu::instance && GameModeMainMenu::instance->IsOpen() &&
            Database::profile && (state == Truck || state == Play || state == Championship || state == Info);
+}
+
+bool LevelRemains() {
+    return MenuIsOpen() && std::ranges::any_of(Scenes::All(), [](const Scene& scene) { return scene.Name() != "Game"; });
 }
 
 bool ShowroomIsDark() {
