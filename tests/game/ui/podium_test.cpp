@@ -11,6 +11,7 @@
 #include "game/screens/podium/podium_nameplates.h"
 #include "game/screens/podium/podium_placement.h"
 #include "game/screens/podium/podium_showcase.h"
+#include "game/screens/podium/podium_spawn_point.h"
 #include "tests/game/driving/truck_fixture.h"
 #include "tests/game/levels/career_fixture.h"
 
@@ -117,6 +118,20 @@ TEST_F(ShowsTest, ThePodiumNamesThreeDentedTrucksAndLeavesNothingBehind) {
     EXPECT_EQ(dented, 3);
     podium->Dismiss();
     ExpectOver();
+}
+
+TEST_F(ShowsTest, TheWinnerStandsWhereTheLevelsMakerWantedIt) {
+    auto& point = SceneObject::Create("Point").Add<PodiumSpawnPoint>();
+    point.rank = 1;
+    point.GetTransform().SetPosition({20, 60, 30});
+    FreestylePodiumShowcase::Play(
+        {{.rank = 1, .truckName = "", .driverName = "", .reward = "", .payload = BuildAssetPayload(*Truck().truckInfo)}},
+        {});
+    Run(0.1);
+    const auto trucks = engine::Find::All<TruckRoot>();
+    const auto winner = std::ranges::find_if(trucks, [](const TruckRoot* truck) { return truck != &Truck(); });
+    ASSERT_NE(winner, trucks.end());
+    EXPECT_LT(Distance((*winner)->GetTransform().Position(), {20, 61, 30}), 2);
 }
 
 TEST_F(ShowsTest, EachTruckIsIntroducedForItsTime) {

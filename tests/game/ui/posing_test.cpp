@@ -1,3 +1,4 @@
+#include "engine/input/device.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/render/camera.h"
@@ -37,6 +38,12 @@ TEST_F(PosingTest, APosedTruckFloatsInThePictureAndComesBackAsItWas) {
     view.ResetOrbit();
     Run(2);
     EXPECT_GT(Dot(camera.GetTransform().Forward(), side), 0.999f);
+    preview.gestureInputEnabled = true;
+    const auto mouse = Mouse::Add("Test");
+    for (const float x : {300.f, 300.f, 340.f}) mouse->Queue({.position = {x, 300}, .buttons = {Key::MouseLeft}}), Frame();
+    mouse->Queue({.position = {340, 300}});
+    Frame();
+    EXPECT_GT(preview.Current().euler.y, 5);
     preview.SetDistanceMul(2), preview.SetFov(1);
     EXPECT_TRUE(preview.Current().distanceMul == 1.4f && preview.Current().fov == 5);
     preview.SetPose({-45, 0, 0}, 0);

@@ -1,6 +1,9 @@
 #include "engine/assets/assets.h"
 #include "engine/assets/preferences.h"
+#include "engine/render/light.h"
+#include "engine/render/render_texture.h"
 #include "engine/render/texture.h"
+#include "engine/scene/find.h"
 #include "engine/types/codec.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/scroll_view.h"
@@ -99,6 +102,7 @@ TEST_F(CollectionTest, APickerHandsOverAnOwnedTruckAndKeepsThePlayersOrder) {
                              .onTruckSelected = [&](const TruckAsset& truck) { picked = truck.oid; },
                              .onClose = [&] { closed++; }});
     Run(0.1);
+    EXPECT_EQ(List().Content().Children().size(), 2u);
     Press("FIRESTONE 2010");
     ASSERT_TRUE(UXMLDialog::IsOpen<UITruckInfo>());
     Press("closeButton");
@@ -167,6 +171,12 @@ TEST_F(CollectionTest, ACustomisedTruckGetsAnotherPictureAndWearsItsParts) {
 
     const TruckStudio studio(*Database::Truck(kTruck));
     EXPECT_TRUE(studio.Truck()->truckUpgrades->TryGetMount(UpgradeType::Engine)->loadedObject);
+    const auto lights = [] { return std::ranges::count_if(Find::All<Light>(), &Light::Enabled); };
+    const auto before = lights();
+    const Colour sky = Lighting::Sky().sky;
+    const Temporary picture({64, 64, Format::Colour, 24});
+    studio.Draw(*picture, {});
+    EXPECT_TRUE(lights() == before && Lighting::Sky().sky == sky) << "the studio's light also falls on what is around it";
 }
 
 TEST_F(CollectionTest, AStandShowsTheTruckThatIsPickedAsItsOwnerHasIt) {

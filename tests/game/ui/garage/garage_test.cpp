@@ -104,6 +104,17 @@ TEST_F(GarageTest, APartCanBeFittedOnceAnotherOneIsChosen) {
     EXPECT_FALSE(canFit());
     Press("SMALL BLOCK STOCK");
     EXPECT_TRUE(canFit());
+    const auto fitted = UXMLDialog::TopModal()->Root()->FindAll({}, "partrow__state--equipped");
+    ASSERT_EQ(fitted.size(), 1u);
+    EXPECT_EQ(fitted[0]->Parent()->Parent()->Find<doc::Label>({}, "partrow__name")->Get(), "BIG BLOCK MOD");
+}
+
+TEST_F(GarageTest, LockedAreasComeLastAndSaySo) {
+    Press("mode-customize");
+    const auto tiles = UXMLDialog::TopModal()->Root()->FindAll({}, "icontile");
+    std::string locks;
+    for (const auto& tile : tiles) locks += tile->Has("is-locked") ? 'x' : '-';
+    EXPECT_TRUE(locks.starts_with("--") && locks.ends_with("xxxxx") && !locks.contains("x-")) << locks;
 }
 
 TEST_F(GarageTest, AnUndoIsSeenInTheRowsToo) {
