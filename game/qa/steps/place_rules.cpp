@@ -59,6 +59,13 @@ bool ScreensRemain() {
     return std::ranges::any_of(left, [](const Ref<Menu>& menu) { return menu && std::ranges::count(seen, menu) > 0; });
 }
 
+// Else Escape would open the pause menu of a race in the garage.
+bool RaceCanBePaused() {
+    const std::string_view mode = ModeNow() ? std::string_view(ModeNow()->typeName) : "";
+    return UIPause::IsPausable() &&
+           (mode == "GameModeMainMenu" || mode == "GameModeGarage" || mode == "GameModeLiveryDesigner");
+}
+
 // ---- Who drives sees no results, and hears their engine
 
 const InputiPhone* Driver() {
@@ -153,6 +160,7 @@ const LastingRule rules[] = {
     {&PracticeLosesWheels, "Wheels can come off in practice, though the player has chosen otherwise"},
     {&ScreensRemain, "The player has left, but a screen or display has stayed"},
     {&LevelRemains, "The player is in the main menu, but the level or hall where they were is still there"},
+    {&RaceCanBePaused, "The player has left the race, but its pause menu still answers to Escape"},
     {&ResultsCoverRace, "The player drives, but results lie over the race"},
     {&MusicIsWrong, "The music is as loud as elsewhere: full in menus, and softer while the player drives"},
     {&ShowroomIsDark, "The main menu's lights are off"},

@@ -117,6 +117,12 @@ TEST_F(CareerResultsTest, CarsStandBehindTheFinishOnlyIfThePlayerWantsThem) {
         Enter<GameModeDrag>(1, wanted, true);
         Run(0.5);
         EXPECT_EQ(Find::ByTag("vehicles").size() > 0, wanted);
+        Do("pad", {"PadStart"});
+        Do("click", {"RESTART RUN"});
+        Run(1);
+        Settle();
+        Run(0.5);
+        EXPECT_EQ(Find::ByTag("vehicles").size() > 0, wanted) << "after a restart";
     }
 }
 
