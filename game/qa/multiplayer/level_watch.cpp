@@ -135,16 +135,21 @@ Task<> ExpectAlike(std::vector<std::string> words) {
     throw Error("The level differs: " + difference);
 }
 
-// dent level: something falls on the first thing that can be dented
-Task<> DentLevel(std::vector<std::string>) {
+// upset level: something falls on the first thing that can be dented, and the first loose one is thrown away
+Task<> UpsetLevel(std::vector<std::string>) {
+    const auto isOfTruck = [](const Component& part) { return part.Get<TruckRoot>(Where::Above); };
+    bool isUpset = false;
     for (DamageTarget* mesh : Find::All<DamageTarget>()) {
-        if (mesh->Get<TruckRoot>(Where::Above) || mesh->brittle) continue;
-        for (const Vec3 place : {Vec3(0, 0.9f, 2), Vec3(0, 1, 0), Vec3(0, 0.5f, 0), Vec3(0, 1.5f, 0)}) {
-            mesh->DeformMesh({place, {0, -1, 0}, {0, -1, 0}, {}, 0.3f});
-            if (mesh->Total() > 0) co_return Log::Info("There is a dent in " + mesh->Name());
-        }
+        if (isUpset || isOfTruck(*mesh) || mesh->brittle) continue;
+        for (const Vec3 place : {Vec3(0, 0.9f, 2), Vec3(0, 1, 0), Vec3(0, 0.5f, 0), Vec3(0, 1.5f, 0)})
+            if (!isUpset) mesh->DeformMesh({place, {0, -1, 0}, {0, -1, 0}, {}, 0.3f}), isUpset = mesh->Total() > 0;
     }
-    throw Error("Nothing here can be dented");
+    for (Body* body : Find::All<Body>()) {
+        if (body->Kinematic() || isOfTruck(*body)) continue;
+        body->SetVelocity({6, 6, 0});
+        co_return;
+    }
+    if (!isUpset) throw Error("Nothing here can be dented or moved");
 }
 
 // expect level whole: all is as it was at "show level", as before a new turn
@@ -162,7 +167,7 @@ Task<> ExpectWhole(std::vector<std::string>) {
         if (Time::Now() > latest) throw Error(changed() + " is still dented, or lies elsewhere");
 }
 
-const TourStep show{"show level", &ShowLevel}, alike{"expect level alike", &ExpectAlike}, dent{"dent level", &DentLevel},
+const TourStep show{"show level", &ShowLevel}, alike{"expect level alike", &ExpectAlike}, upset{"upset level", &UpsetLevel},
     whole{"expect level whole", &ExpectWhole};
 
 }  // namespace

@@ -83,6 +83,15 @@ bool HasTwoPictures() {
     return isFull(room, "level-picture") || isFull(room, "chosen-picture") || isFull(menu, "chosen-picture");
 }
 
+// Notes in the room name players whose trucks are still on their way.
+bool TruckIsAwaitedInVain() {
+    const auto* const screen = RoomInSight() ? Find::First<MultiplayerRoomScreen>() : nullptr;
+    const auto isComing = [](const NetworkPlayer* player) { return !player->Truck() || !player->Truck()->IsTruckBuilt(); };
+    return screen && screen->IsWired() &&
+           std::ssize(screen->Root()->Find("loadingTrucks")->Children()) >
+               std::ranges::count_if(NetworkEntity::Players(), isComing);
+}
+
 bool TruckIsOutOfPicture() {
     const Camera* const camera = Camera::Main();
     if (!RoomInSight() || !camera) return false;
@@ -145,6 +154,7 @@ const LastingRule rules[] = {
     {&HasTwoPictures, "There are two pictures where the chosen level is shown"},
     {&ReadsWhomTheyWatched, "The player drives, but reads the name of whom they have watched"},
     {&ListDiffersFromRoom, "The room lists other players than are there"},
+    {&TruckIsAwaitedInVain, "The room waits for a truck that is there"},
     {&TruckIsOutOfPicture, "A truck in the room is outside the picture"},
     {&TrucksStandInEachOther, "Two players' trucks stand inside each other"},
     {&DriverSeesNothing, "The player drives, but something covers the arena"},

@@ -109,13 +109,17 @@ TEST_F(ScriptedMatchTest, WhatTheHostShowsAndSpawnsTheGuestHasToo) {
     if (!isGuest_) {
         stage->hud.Remove("score");
         stage->world.Despawn(copy);
-        EngineScripting::Sandbox().touched.Raise(*gates[1]);
-        gates[1]->SetActive(false);
     }
     PlayStage(0.5);
     EXPECT_FALSE(view->hud.model.Has("score"));
     EXPECT_EQ(Barrels(), 1);
-    EXPECT_TRUE(gates[0]->ActiveSelf() && !gates[1]->ActiveSelf()) << "not the other one of two equal things";
+    for (const auto& gate : gates) {  // of two equal things, the guest must find the right one
+        if (!isGuest_) EngineScripting::Sandbox().touched.Raise(*gate), gate->SetActive(false);
+        PlayStage(0.5);
+        for (const auto& each : gates) EXPECT_EQ(each->ActiveSelf(), each != gate);
+        if (!isGuest_) gate->SetActive(true);
+        PlayStage(0.5);
+    }
     stage->world.End();
     EXPECT_LT(Physics::Gravity().y, -9);
 }
