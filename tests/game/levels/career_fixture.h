@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 
 #include "engine/ui/doc/document.h"
 #include "game/data/store/database.h"
@@ -31,6 +32,12 @@ protected:
             if (Clock::now() > latest) throw engine::Error("The game doesn't get into its next mode");
             Frame();
         }
+    }
+    // Whether it becomes so. Files and pictures take as long as the machine needs, and not so many frames.
+    static bool Soon(const std::function<bool()>& isSo) {
+        const auto latest = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+        while (!isSo() && std::chrono::steady_clock::now() < latest) Frame();
+        return isSo();
     }
     template <class Mode, class... A> static Mode& Enter(A... arguments) {
         const auto mode = std::make_shared<Mode>(arguments...);

@@ -49,10 +49,6 @@ protected:
     static TruckListPreviewItem& Shown(std::size_t place) {
         return dynamic_cast<TruckListPreviewItem&>(*List().Content().Children()[place]);
     }
-    static bool Soon(const std::function<bool()>& isSo) {
-        for (int frame = 0; frame < 3000 && !isSo(); frame++) Frame();
-        return isSo();
-    }
 };
 
 TEST_F(CollectionTest, FavoritesAreReadFromWhatIsStored) {

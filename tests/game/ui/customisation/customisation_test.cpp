@@ -265,17 +265,14 @@ TEST_F(CustomisationTest, APaintedFlagFliesOnWithoutAConnection) {
 }
 
 TEST_F(CustomisationTest, PaintedTyresAreThereInTheNextEvent) {
-    const auto arrive = [] {
-        for (int frame = 0; frame < 2000 && !Part<AITyreData>().CachedTexture(); frame++) Run(0.02);
-        return Part<AITyreData>().CachedTexture() != nullptr;
-    };
+    const auto isThere = [] { return Part<AITyreData>().CachedTexture() != nullptr; };
     const std::string download = CacheKeys::AiKtx2("skulls");
     FileCache::Get(CacheTier::Temporary, download).WriteBytes(WriteKtx2(Image{8, 8, Format::Colour, Bytes(256)}));
     const Task<> applying = Part<AITyreData>().ApplyEvent("skulls", "");
-    ASSERT_TRUE(arrive());
+    ASSERT_TRUE(Soon(isThere));
     Database::SaveTruck(Truck().GetObject(), kTruck);
     Enter<GameModePractice>(1, true, false);
-    EXPECT_TRUE(arrive());
+    EXPECT_TRUE(Soon(isThere));
     FileCache::Release(download);
 }
 
