@@ -81,6 +81,10 @@ void Graphics::Outline(SceneObject& object, int channel, bool on) {
     if (on) chosen.push_back(one);
 }
 
+bool HasOutline(const SceneObject& object) {
+    return std::ranges::any_of(chosen, [&](const Chosen& one) { return one.object.Get() == &object; });
+}
+
 void PaintOutlines(const View& view, const RectInt& part, std::span<Renderer* const> seen) {
     if (chosen.empty()) return;
     static Ref<Material> shape, edge;

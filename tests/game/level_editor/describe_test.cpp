@@ -42,6 +42,8 @@ TEST(LevelAnswers, ObjectsAreFoundPageByPage) {
          R"({"objects":[{"name":"Gate","type":"checkpoint","pos":[0,0,0],"same":3}],"total":3,"next":"1"})"},
         {{{"near", "11, 0, 0"}, {"radius", "5"}},
          R"({"objects":[{"name":"Gate","type":"checkpoint","pos":[10,0,0],"d":1,"same":3}],"total":1})"},
+        {{{"near", "25,0,0"}, {"limit", "1"}},  // the nearest first
+         R"({"objects":[{"name":"Gate","type":"checkpoint","pos":[20,0,0],"d":5,"same":3}],"total":4,"next":"1"})"},
         {{{"text", "loud"}, {"after", "1e99"}}, R"({"objects":[],"total":1})"},
         {{{"near", "11,0"}}, R"({"error":"near must be x,y,z or an object's name."})"},
         {{{"near", "gate"}, {"type", "object"}, {"radius", "1"}}, R"({"objects":[],"total":0})"},

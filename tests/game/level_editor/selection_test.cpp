@@ -1,10 +1,12 @@
 #include "engine/render/material.h"
+#include "engine/render/outline.h"
 #include "engine/render/renderer.h"
 #include "game/editor/viewport/box_object_selector.h"
 #include "game/editor/viewport/group_selection_helper.h"
 #include "game/editor/viewport/object_selector.h"
 #include "game/editor/viewport/pixel_perfect_selection.h"
 #include "game/editor/viewport/scene_raycaster.h"
+#include "tests/game/level_editor/editor_fixture.h"
 #include "tests/game/level_editor/viewport_fixture.h"
 
 namespace game {
@@ -197,6 +199,21 @@ TEST_F(ViewportTest, GroupingIsOneStepAndDropsAnEmptiedGroup) {
     EXPECT_TRUE(IsNear(other.GetTransform().Position(), {4, 0, -20}));
     EXPECT_EQ(UndoAll(), 1);
     EXPECT_EQ(Listing(), before);
+}
+
+class OutlineTest : public EditorTest {};
+
+TEST_F(OutlineTest, OnlyWhatIsSelectedHasAnOutline) {
+    Open(Template("Empty Field"));
+    Place("one"), Place("two");
+    for (const char* chosen : {"one", "two", "one"}) {
+        Selection::SelectObject(Named(chosen));
+        Run(0.1);
+        for (const char* each : {"one", "two"})
+            EXPECT_EQ(HasOutline(*Named(each)), std::string_view(each) == chosen) << each;
+    }
+    Selection::ClearSelection();
+    EXPECT_FALSE(HasOutline(*Named("one")));
 }
 
 }  // namespace
