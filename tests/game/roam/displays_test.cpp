@@ -7,8 +7,13 @@
 #include <fstream>
 #include <sstream>
 
+#include "engine/physics/collider.h"
+#include "engine/render/camera.h"
+#include "engine/scene/layers.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/survey.h"
+#include "game/driving/factory/cameras.h"
+#include "game/modes/roam/winner_camera.h"
 #include "game/screens/roam/freeroam_hud.h"
 #include "game/screens/roam/freeroam_map.h"
 #include "tests/game/framework/ui/widget_stage.h"
@@ -190,6 +195,26 @@ TEST_F(RoamDisplaysTest, TheMapLeadsPlacesAndBeginsEvents) {
     show("She takes part");
     click("leave-event-btn");
     CompareWith("tests/game/roam/matches/Map.txt");
+}
+
+// The camera goes once round the truck in 18 seconds.
+TEST_F(RoamDisplaysTest, TheWinnerIsSeenBesideAWall) {
+    const auto block = [](const char* layer, Vec3 at, Vec3 size) {
+        SceneObject& thing = SceneObject::Create(layer);
+        thing.SetLayer(engine::Layers::Index(layer));
+        thing.GetTransform().SetPosition(at);
+        thing.Add<BoxCollider>().SetSize(size);
+    };
+    block("Ground", {0, -0.5f, 0}, {90, 1, 90});
+    block("Wall", {5, 10, 0}, {1, 20, 90});
+    Transform& truck = SceneObject::Create("Truck").GetTransform();
+    truck.SetPosition({0, 1, 0});
+    CreateWinnerCamera(truck, truck);
+    Generator::Cameras::EnableCamera(kWinnerCamera);
+    for (int second = 0; second < 18; second++) {
+        Run(1);
+        EXPECT_LT(Generator::Cameras::CurrentRenderCamera()->GetTransform().Position().x, 4.5f) << second;
+    }
 }
 
 }  // namespace

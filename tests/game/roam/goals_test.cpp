@@ -51,5 +51,16 @@ TEST_F(EventGoalsTest, ALetterIsGoneUntilItComesBack) {
     }
 }
 
+TEST_F(EventGoalsTest, WhatIsPutSomewhereLeavesTheTruckThatCarriesIt) {
+    auto& flag = Spawn<NetworkEventProp>("NetworkEventProp", {});
+    auto& truck = Spawn<NetworkEventWaypoint>("NetworkEventWaypoint", {50, 0, 0});
+    flag.carrier = truck.Network()->Id();
+    Run(1);
+    EXPECT_NEAR(flag.GetTransform().Position().x, 50, 1);
+    flag.MoveTo({-20, 0, 0});
+    Run(1);
+    EXPECT_NEAR(flag.GetTransform().Position().x, -20, 1);
+}
+
 }  // namespace
 }  // namespace game

@@ -117,6 +117,15 @@ TEST_F(PhasesTest, ThreePlayAndItGoesOnWithoutTheHost) {
     Next(Phase::Cooldown);
 }
 
+TEST_F(PhasesTest, NoneBeginsByItselfWhileTheHostChooses) {
+    Enter(2);
+    NetworkTruck::local = &SceneObject::Create("Truck").Add<NetworkTruck>();
+    Events(0).hostIsChoosing = true;
+    Next(Phase::Idle);
+    Events(0).hostIsChoosing = false;
+    Next(Phase::Announce);
+}
+
 TEST_F(PhasesTest, TheNextEventBeginsWithNobodyInIt) {
     Enter(2);
     for (int event = 0; event < 2; event++) {
