@@ -4,17 +4,23 @@
 #include <ranges>
 
 #include "engine/net/session/session.h"
+#include "engine/physics/body.h"
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
+#include "game/driving/cameras/camera_base.h"
 #include "game/driving/factory/cameras.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/editor/cameras/drone_camera.h"
 #include "game/editor/runtime_scene_editor.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/events/collect_krb.h"
 #include "game/modes/roam/events/prop_hunt.h"
 #include "game/modes/roam/freeroam_events.h"
+#include "game/modes/roam/winner_camera.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/qa/steps/lasting_rule.h"
@@ -137,6 +143,27 @@ bool MarksAreTooMany() {
     return marks > wanted;
 }
 
+bool BeaconIsWrong() {  // the light where players join stands there until the event begins
+    const FreeroamEvents* const events = Events();
+    const SceneObject* const kit = events ? Find::ByName("FreeroamEventOverhead") : nullptr;
+    if (!kit) return false;
+    const bool comes = events->Phase() == Phase::Announce || events->Phase() == Phase::Joining;
+    return std::ranges::any_of(kit->GetTransform().Children(), [&](const Transform* part) {
+        return part->GetObject().Name() == "EventBeam" && part->GetObject().ActiveSelf() != comes;
+    });
+}
+
+// Who has lost sees the winner while the results are shown, and then their own truck again.
+bool WinnerIsSeenByWrongOnes() {
+    const FreeroamEvents* const events = Events();
+    if (!events || !ScreenIsFree() || FreeroamMap::opened || Find::First<RuntimeDroneCamera>()) return false;
+    const auto winner = events->Phase() == Phase::Results ? events->TryGetEventWinner() : std::nullopt;
+    const bool looks =
+        winner && events->TryGetLocalParticipant() && !events->LocalIsWinner() && events->TryGetParticipantTruck(*winner);
+    const CameraBase* const camera = Generator::Cameras::CurrentCamera();
+    return camera && (camera->displayName == kWinnerCamera) != looks;
+}
+
 bool StandingsAreWrong() {
     const FreeroamEvents* const events = Events();
     const auto* const hud = events && Goes(*events) ? Find::First<FreeroamHudController>() : nullptr;
@@ -173,6 +200,42 @@ bool PeepsThroughBlindfold() {
     return mode && eyes && eyes->Mask() && mode->IsBlindfolded(*events, *self);
 }
 
+bool TricksRemain() {  // of a combo that has landed. Those that earn nothing may stay
+    static doc::Ptr<doc::Element> listed;
+    const FreeroamEvents* const events = Events();
+    const TruckRoot* const truck = events && events->IsActive() ? NetworkTruck::LocalCarController() : nullptr;
+    const auto* const hud = truck && truck->isInit ? Find::First<FreeroamHudController>() : nullptr;
+    const auto list = hud && hud->IsReady() ? hud->Root()->Find("trick-feed") : nullptr;
+    const auto first = list && !list->Children().empty() ? list->Children().front() : nullptr;
+    if (!first || truck->trickController->score >= 1) listed = first;
+    return first && truck->trickController->score < 1 && first == listed;
+}
+
+// ---- Bots
+
+// Whether the same bot is still so, and not one after the other.
+template <bool (*kIsSo)(const NetworkTruck&)> bool ABotStays() {
+    static Ref<NetworkTruck> known;
+    const FreeroamEvents* const events = Events();
+    NetworkTruck* first = nullptr;
+    if (events && events->IsActive() && events->IsEventHost())
+        for (const int slot : events->JoinedSlots()) {
+            const EventParticipant one = *events->TryGetParticipant(slot);
+            NetworkTruck* const truck = one.IsBot() ? events->TryGetParticipantTruck(one) : nullptr;
+            if (!truck || !truck->IsMine() || !truck->carController->isInit || !kIsSo(*truck)) continue;
+            if (truck == known.Get()) return true;
+            if (!first) first = truck;
+        }
+    known = first;
+    return false;
+}
+
+bool Lies(const NetworkTruck& truck) { return truck.GetTransform().Up().y < 0.3f; }
+bool PushesInVain(const NetworkTruck& truck) {
+    constexpr float kHard = 0.4f, kStands = 0.3f;  // m/s
+    return truck.throttle > kHard && truck.braking < kHard && Length(truck.Get<Body>()->Velocity()) < kStands;
+}
+
 // ---- Who is here
 
 bool CountsAsBuilder() {
@@ -199,10 +262,15 @@ const LastingRule rules[] = {
     {&LiesBelowDeck, "The player has fallen off the deck, and isn't put back"},
     {&WinnerIsMissing, "Somebody has scored, but nobody has won"},
     {&MarksAreTooMany, "An arrow stands over a truck that has no role in the event"},
+    {&BeaconIsWrong, "The light where players join an event isn't there, or still is"},
+    {&WinnerIsSeenByWrongOnes, "Who has lost doesn't see the winner, or somebody else does"},
     {&StandingsAreWrong, "The standings list others than those who take part, or not the player"},
     {&CompassIsWrong, "The compass shows more or fewer drivers than there are to see"},
     {&MapIsWrong, "The map shows more or fewer trucks than there are to see"},
     {&PeepsThroughBlindfold, "The player is blindfolded, and sees the world"},
+    {&TricksRemain, "The combo has landed, but its tricks are still listed"},
+    {&ABotStays<&Lies>, "A bot lies on its side, and nobody puts it back"},
+    {&ABotStays<&PushesInVain>, "A bot pushes against something, and doesn't back out"},
     {&CountsAsBuilder, "The player doesn't build any more, but events still leave them alone"},
     {&TruckIsLeft, "The truck of somebody who has gone is still there"},
 };

@@ -13,6 +13,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/survey.h"
 #include "game/driving/factory/cameras.h"
+#include "game/modes/roam/fireworks.h"
 #include "game/modes/roam/winner_camera.h"
 #include "game/screens/roam/freeroam_hud.h"
 #include "game/screens/roam/freeroam_map.h"
@@ -215,6 +216,15 @@ TEST_F(RoamDisplaysTest, TheWinnerIsSeenBesideAWall) {
         Run(1);
         EXPECT_LT(Generator::Cameras::CurrentRenderCamera()->GetTransform().Position().x, 4.5f) << second;
     }
+}
+
+TEST_F(RoamDisplaysTest, FireworksCanBeFiredAgainOnceTheOthersHaveGone) {
+    int fired = 0;
+    while (fired < 20 && WinnerFireworks::Spawn({})) fired++;
+    EXPECT_GE(fired, 5);
+    EXPECT_LT(fired, 20) << "a changed game could fire them without end";
+    Run(9);
+    EXPECT_TRUE(WinnerFireworks::Spawn({}));
 }
 
 }  // namespace

@@ -144,11 +144,13 @@ TEST_F(PhasesTest, TheNextEventBeginsWithNobodyInIt) {
 
 TEST_F(PhasesTest, WhoLeavesAnEventCountsNowhere) {
     Enter(2);
+    Events(0).HostCycleDuration();
     Events(0).HostPlaceEvent(Type::KingOfTheHill, {});
     Next(Phase::Joining);
     JoinAll();
     Next(Phase::Countdown);
     Next(Phase::Active);
+    EXPECT_NEAR(Events(1).PhaseSecondsRemaining(), 120, 1) << "2 MINUTES";
     Events(1).LeaveActiveEvent();
     Run(0.3);
     EXPECT_FALSE(Events(1).LocalIsParticipant());
