@@ -88,9 +88,13 @@ bool TimeIsSlow() {
            !RuntimeSceneEditor::IsRunning() && !GameModeMachine::IsIn("GameModeReplay");
 }
 
-// Whoever takes the picture for a while gives it back.
+// Whoever takes the picture for a while gives it back. Before a run on a player's level, a camera shows that level until the player
+// goes on.
 bool PictureIsEmpty() {
-    return IsInMode() && OwnTruck() && !Generator::Cameras::CurrentCamera() && !RuntimeSceneEditor::IsRunning();
+    const InputiPhone* const driver = Driver();
+    const bool isLookingAround = GameModeMachine::IsIn("GameModeCommunityPlay") && !(driver && driver->allowInput);
+    return IsInMode() && OwnTruck() && !Generator::Cameras::CurrentCamera() && !RuntimeSceneEditor::IsRunning() &&
+           !isLookingAround;
 }
 
 bool FliesInEvent() {
