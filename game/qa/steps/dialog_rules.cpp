@@ -1,0 +1,61 @@
+// What steps aside comes back, and what the player has left is gone. Both are often forgotten on one of several ways.
+#include <algorithm>
+#include <memory>
+
+#include "engine/net/traffic.h"
+#include "engine/scene/find.h"
+#include "engine/ui/survey.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/taken_screen.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/qa/steps/lasting_rule.h"
+#include "game/shell/game_mode_base.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+bool IsInMenu() {
+    return !GameModeMachine::loading &&
+           (GameModeMachine::IsIn("GameModeMainMenu") || GameModeMachine::IsIn("GameModeGarage") ||
+            GameModeMachine::IsIn("GameModeChampionship"));
+}
+bool MenuIsFree() { return IsInMenu() && ScreenIsFree() && !TakenScreen::byLogin && !TakenScreen::byPhoto; }
+
+// A dialog hides for another one, or for a photo. In the editor, some are there for later.
+bool DialogStaysAway() {
+    return MenuIsFree() && std::ranges::any_of(Find::All<UXMLDialog>(), [](const UXMLDialog* dialog) {
+               return dialog->IsWired() && !dialog->IsClosing() && dialog->State() == UXMLDialog::VisualState::Hidden;
+           });
+}
+
+bool MenuStaysAway() { return MenuIsFree() && ui::FindPressables().empty(); }
+
+bool WheelTurnsForNothing() {
+    const auto* const top = dynamic_cast<const PopupDialog*>(UXMLDialog::TopModal());
+    return IsInMenu() && top && !Traffic::IsUnderWay() && top->Root()->Find({}, "busy");
+}
+
+// A popup may stay: the game says something by it, and the player hasn't read it yet.
+bool DialogComesAlong() {
+    static std::weak_ptr<GameModeBase> modeBefore;
+    static Ref<UXMLDialog> open, left;
+    const GameModeMachine* const machine = GameModeMachine::Instance();
+    if (!machine || !machine->mode || GameModeMachine::loading || machine->ChangingMode()) return false;
+    if (modeBefore.lock() != machine->mode) modeBefore = machine->mode, left = open;
+    open = UXMLDialog::TopModal();
+    return open && open == left && !dynamic_cast<PopupDialog*>(open.Get());
+}
+
+const LastingRule rules[] = {
+    {&DialogStaysAway, "A dialog has stepped aside for something that is gone, and doesn't come back"},
+    {&MenuStaysAway, "Nothing lies over the menu, but there is nothing in it to press"},
+    {&WheelTurnsForNothing, "A wheel turns, but nothing is on its way", 100},
+    {&DialogComesAlong, "The player has gone elsewhere, but what was open before still lies over it"},
+};
+
+}  // namespace
+}  // namespace game
