@@ -84,6 +84,7 @@ class Evening {
   }
   async act(player, name, parameters, strangers = []) {
     this.time += 1000;
+    this.texts.clear();  // files may be deleted
     await this.backend.setClock(this.time, {stands: true});
     this.lines.push('', `${player.called}: ${this.text(name)}${parameters ? ` ${told(await this.noted(parameters, '', true))}` : ''}`);
     let reply;
@@ -127,7 +128,7 @@ class Evening {
     return far < 3 * MINUTE ? 'at the beginning' : `${Number((far / length).toFixed(unit === 'minutes' ? 0 : 1))} ${unit} ${since < 0 ? 'before' : 'later'}`;
   }
   async fileAt(url) {
-    if (!this.texts.has(url) || url.includes('additions')) this.texts.set(url, (await (await fetch(url)).text()).replace(/[^ -~]+/g, '|'));  // those grow
+    if (!this.texts.has(url)) this.texts.set(url, (await (await fetch(url)).text()).replace(/[^ -~]+/g, '|'));
     return `<${this.texts.get(url)}>`;
   }
   text(text) {

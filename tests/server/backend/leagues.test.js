@@ -124,9 +124,9 @@ test('only owners announce; each player has one reaction', async () => {
   assert.equal((await call(dora, 'SaveLevelGroup', first)).levelGroupId, levelGroupId, 'its answer was lost');
   assert.equal(await refused(emil, 'PostLevelGroupAnnouncement', {levelGroupId, message: 'Mine'}), 119);
   // three times, as from a game that gets no answer
-  const [post, ...again] = await Promise.all([1, 2, 3].map(() => call(dora, 'PostLevelGroupAnnouncement', {levelGroupId, message: 'Sunday, 8 pm'})));
+  const posts = await Promise.all([1, 2, 3].map(() => call(dora, 'PostLevelGroupAnnouncement', {levelGroupId, message: 'Sunday, 8 pm'}))), [post, ...again] = posts;
   assert.deepEqual(again.map(one => one.id), [post.id, post.id]);
-  assert.equal(post.season.number, 1);
+  assert.deepEqual(posts.flatMap(one => one.season?.number ?? []), [1], 'whichever came first');
   await call(emil, 'SetLevelGroupAnnouncementReaction', {announcementId: post.id, reaction: 'thumb'});
   assert.deepEqual(await call(emil, 'SetLevelGroupAnnouncementReaction', {announcementId: post.id, reaction: 'flame'}), {thumbCount: 0, flameCount: 1, myReaction: 'flame'});
   assert.equal((await call(dora, 'GetLevelGroup_v3', {levelGroupId})).announcements[0].flameCount, 1);

@@ -11,12 +11,12 @@ module.exports = async ({evening, anna, ben, eve, later}) => {
 
   // ---- Runs
   const run = (who, levelIndex, levelScore, more) => who('SubmitLevelGroupRun_v3', here({level: levels[levelIndex], levelIndex, levelScore, gamemode: ['Freestyle', 'Drag'][levelIndex], limit: 9, horsepower: 800, truckoid: 7, ...more}));
-  await run(ben, 1, 20_000), await run(ben, 0, 500, {objectives: {flip: true, jump: false}, bestTime: 60}), await run(ben, 0, 400, {objectives: {jump: true}, bestTime: 70}), await run(ben, 1, 0);
-  await run(anna, 0, 600), await run(anna, 1, 0, {forfeited: true}), await run(ben, 0, 700, {runId: 'twice'}), await run(ben, 0, 700, {runId: 'twice'});
+  await run(ben, 1, 20_000), await run(ben, 0, 500, {objectives: {flip: true, jump: false}, bestTime: 60}), await run(ben, 0, 400, {objectives: {flip: false, jump: true}, bestTime: 70}), await run(ben, 1, 0);
+  await run(anna, 0, 600), await run(eve, 0, 100), await run(anna, 1, 0, {forfeited: true}), await run(ben, 0, 700, {runId: 'twice'}), await run(ben, 0, 700, {runId: 'twice'});
   const attach = async (who, levelScore, words) => who('AttachLevelGroupReplay_v1', here({level: levels[0], gamemode: 'Freestyle', levelScore, replayFile: await who.upload(words)}));
   await attach(ben, 700, 'Ben\'s run'), await attach(ben, 500, 'an old one'), await eve('GetLevelGroupLeader_v1', here({level: levels[0], gamemode: 'Freestyle'})), await eve('GetLevelScoreDistribution_v1', here({levelId: levels[0], gamemode: 'Freestyle'}));
   const passed = {levelId: levels[1], levelIndex: 1, gamemode: 'Drag'};
-  await eve('IncrementLevelGroupProgress', here(passed)), await eve('IncrementLevelGroupProgress', here({...passed, levelId: levels[0], levelIndex: 0, gamemode: 'Freestyle'})), await eve('PostLevelCompletion_v2', here({...passed, bestTime: 30_000, objectives: {finish: true}}));
+  await eve('IncrementLevelGroupProgress', here(passed)), await eve('IncrementLevelGroupProgress', here(passed)), await eve('PostLevelCompletion_v2', here({...passed, bestTime: 30_000, objectives: {finish: true}}));
 
   // ---- News
   const {id: announcementId} = await anna.only('PostLevelGroupAnnouncement', here({message: 'Sunday, 8 pm'})), react = (who, reaction) => who('SetLevelGroupAnnouncementReaction', {announcementId, reaction});
@@ -28,14 +28,17 @@ module.exports = async ({evening, anna, ben, eve, later}) => {
   const past = {bucket: 'completed', returnCount: 9, withCardInfo: true};
   await later(7 * DAY), await ben('GetMyLevelGroups', past), await ben('ClaimLevelGroupReward', here({claimId: 'a'})), await ben('ClaimLevelGroupReward', here({claimId: 'a'})), await ben('ClaimLevelGroupReward', here({claimId: 'b'}));
   await run(ben, 0, 300), await run(anna, 0, 400), await anna('PostLevelGroupAnnouncement', here({message: 'Again on Sunday'}));
+  const hill = await publish('Hill'), withHill = {levelIds: [hill, ...levels], gameModes: ['FREESTYLE', ...gameModes]};
+  await anna('SaveLevelGroup', {...league, ...withHill, levelGroupId, displayName: 'Dustier'}), await run(ben, 1, 21_000);
   for (const season of [1, 2, 3]) await ben('GetLevelGroupSeasonAnnouncements', here({season}));
   await later(7 * DAY), await ben('GetMyLevelGroups', past), await ben('ClaimLevelGroupReward', here({claimId: 'c'}));
   for (const search of ['DUST', 'anna', 'nothing']) await ben('GetMyLevelGroups', {returnCount: 9, search});
 
   // ---- A public league keeps its promise until the season is over
-  const open = {...league, published: true, displayName: 'Open', mechanicalFailures: false}, {levelGroupId: id} = await anna('SaveLevelGroup', open), change = more => anna('SaveLevelGroup', {...open, levelGroupId: id, ...more});
+  const open = {...league, ...withHill, published: true, displayName: 'Open', mechanicalFailures: false}, {levelGroupId: id} = await anna('SaveLevelGroup', open), change = more => anna('SaveLevelGroup', {...open, levelGroupId: id, ...more});
   ben.watches('GetLevelGroup_v3', {levelGroupId: id});
-  await change({mechanicalFailures: true, levelIds: [levels[0]], gameModes: ['FREESTYLE']}), await anna('GetLevelGroup_v3', {levelGroupId: id, forEdit: true}), await eve('GetLevelGroup_v2', {levelGroupId: id});
+  await publish('Hill', {level: hill, gameModeData: {DRAGRACE: 1}}), await ben('SubmitLevelGroupRun_v3', {levelGroupId: id, level: levels[0], levelIndex: 1, levelScore: 500, gamemode: 'Freestyle', limit: 9});
+  await change({mechanicalFailures: true, resetPeriodDays: 14, levelIds: [levels[0]], gameModes: ['FREESTYLE']}), await anna('GetLevelGroup_v3', {levelGroupId: id, forEdit: true}), await eve('GetLevelGroup_v2', {levelGroupId: id});
   await ben('VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevelGroups', objectId: id, value: true}), await ben('GetLevelGroups', {favoritesOnly: true});
   const carl = await evening.join('Carl', true);
   await carl.only('SetFeaturedLevelGroup', {levelGroupId: id, featured: true}), await eve('GetLevelGroups', {featured: true}), await carl('SetFeaturedLevelGroup', {levelGroupId: id, featured: false});

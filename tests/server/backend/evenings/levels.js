@@ -15,10 +15,12 @@ module.exports = async ({evening, anna, ben, eve, nobody, later}) => {
   await ben('GetRevisions', {level: canyon, levelEditorVersion: 6});
 
   // Others rate it
-  const review = (who, rating, words) => who('ReviewLevel_v3', {level: canyon, rating, review: words}), reviews = {level: canyon, count: 1};
+  const review = (who, rating, words) => who('ReviewLevel_v3', {level: canyon, rating, review: words}), reviews = {level: canyon, count: 2};
   anna.watches('GetAndCountLevelReviews_v2', {level: canyon, count: 9});
   await review(anna, 5, 'Mine'), await review(nobody, 1, 'Bad'), await review(ben, 4, 'Steep'), await review(eve, 1, 'Boring'), await review(ben, 5, 'I like it now');
-  await ben('GetLevelReviewByUser', {level: canyon}), await anna('GetLevelReviews_v2', {...reviews, page: 1}), await anna('GetLevelReviews_v2', {...reviews, page: 2}), await anna('CountLevelReviews_v2', {level: canyon});
+  const carl = await evening.join('Carl', true);
+  await review(carl, 3, 'Fair');
+  await ben('GetLevelReviewByUser', {level: canyon}), await anna('GetLevelReviews_v2', reviews), await anna('GetLevelReviews_v2', {...reviews, page: 1}), await anna('CountLevelReviews_v2', {level: canyon});
 
   // Lists
   const quarry = await save('Quarry', {gameModeData: {DRAGRACE: 1}, similarityToBase: 0.99, baseLevel: canyon, baseLevelCredits: 'Anna'});
@@ -31,7 +33,6 @@ module.exports = async ({evening, anna, ben, eve, nobody, later}) => {
   // Only who made it, and administrators, may change it
   for (const isHidden of [true, false]) await anna.only('SetLevelHidden_v3', {level: canyon, isHidden});
   await anna('SetFeaturedLevel_v3', {level: canyon, isFeatured: true}), await anna('SetFeaturedTemplate', {level: canyon, isFeaturedTemplate: true});
-  const carl = await evening.join('Carl', true);
   await carl.only('SetFeaturedLevel_v3', {level: canyon, isFeatured: true}), await carl.only('SetFeaturedTemplate', {level: canyon, isFeaturedTemplate: true});
   await eve('GetLevels_v7', {...all, sortColumnName: 'IsFeatured'}), await carl('SetFeaturedLevel_v3', {level: canyon, isFeatured: false});
 

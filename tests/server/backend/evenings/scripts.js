@@ -10,6 +10,7 @@ module.exports = async ({evening, anna, ben, eve}) => {
   const {objectId} = await anna('SaveCommunityGameMode', tag), second = {...tag, objectId, edition: 'two', basedOn: 'one', source: 'class Tag { int speed; }'};
   anna.watches('GetCommunityGameModeLatestVersions', {objectIds: [objectId]}), eve.watches('GetCommunityGameModeLatestVersions', {objectIds: [objectId]});
   await anna.only('SaveCommunityGameMode', second), await anna('SaveCommunityGameMode', second), await anna('SaveCommunityGameMode', {...second, edition: 'other', basedOn: 'one'});
+  await anna('SaveCommunityGameMode', {...second, edition: 'four', basedOn: 'three', past: 'one two'});  // the server has missed one
   await ben('IncrementGameModeUsed', {objectId});
   await anna('SaveLevel_v6', level('Canyon', {gameModeData: {SCRIPTED: 1}, scriptedModeIds: [objectId], scriptedModeNames: ['Tag'], modIds: [''], modNames: ['Own']}));
   for (const more of [{communityScriptId: objectId}, {communityScriptId: 'another'}, {scriptFilter: 'mode+mod'}]) await ben('GetLevels_v7', {returnCount: 9, gameModes: MODES, ...more});

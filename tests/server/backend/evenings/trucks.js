@@ -13,7 +13,9 @@ module.exports = async ({evening, anna, ben, nobody, operator}) => {
     sourceEventId, liveryFileUrl, requestId: description, actions: [{type: 'edit', description, editStrokes: [{points: [[0.2, 0.5]], radius: 0.05, type: 'draw'}], panelSeeds: [[0.1, 0.2]]}],
   });
   const {objectId: heart} = await edit(flames, 'a heart'), pictureOf = async id => (await evening.ask(anna, `classes/ZOZizizaEvent/${id}`)).resultFilePng.url;
-  await edit(flames, 'a star', await pictureOf(heart)), await edit(flames, 'a moon', await pictureOf(flames));
+  const changes = [await edit(flames, 'a star', await pictureOf(heart)), await edit(flames, 'a moon', await pictureOf(flames))];
+  for (const {objectId} of changes) await anna(`classes/ZOZizizaEvent/${objectId}`);
+  await anna(`classes/ZOZizizaEvent?order=createdAt&where={"user":{"__type":"Pointer","className":"_User","objectId":"${anna.id}"}}`);
   for (const format of ['ktx2', 'thumb']) await nobody('AI_EnsureLiveryGpu', {eventId: flames, format});
   await anna.only('AI_RenameLivery', {eventId: flames, truckName: 'Embers'});
   await anna.only('AI_AttachLiveryIcon', {eventObjectId: flames, iconFile: await anna.upload('icon'), truckSnapshotHash: 'seen'});

@@ -12,23 +12,25 @@ module.exports = async ({evening, anna, ben, eve, later}) => {
   await enter(anna), await enter(ben), await ready(anna), await enter(ben), await enter(ben, {networkVersion: '2'});
   await anna('buildworld_announce_v2', there({fusionId: 1})), await ben('buildworld_announce_v2', there({fusionId: 2}));
   await anna('buildworld_trustedSchedule', there());
+  await eve('buildworld_releaseSession', own()), await enter(ben), await anna('buildworld_releaseSession', own()), await enter(ben), await ready(ben), await enter(anna);
+  await ben('buildworld_releaseSession', own()), await enter(anna), await ready(anna);
 
   // ---- Building
   const plot = there({plotId: 'p1'}), build = (name, revision, words, more) => anna.only(name, own({revision, dataBytes: text(words), ...more})), onPlot = (name, revision, words) => anna.only(name, {...plot, revision, objectCount: 3, dataBytes: text(words)});
   await anna.only('buildplot_define_v2', {...plot, bounds: {w: 9, h: 9, d: 9, x: 1, y: 2, z: 3}, assignedUserObjectId: ben.id, maxObjects: 300});
-  await build('buildworld_saveState_v2', 1, 'house', {plotAssignments: {p1: 'Ben'}}), await build('buildworld_addState', 2, 'tower'), await build('buildworld_addState', 2, 'too late');
+  await build('buildworld_saveState_v2', 1, 'house', {plotAssignments: {p1: 'Ben'}}), await build('buildworld_addState', 2, 'tower'), await build('buildworld_addState', 3, 'bridge'), await build('buildworld_addState', 3, 'too late');
   await onPlot('buildplot_save_v2', 1, 'hut'), await onPlot('buildplot_addState', 2, 'shed'), await onPlot('buildplot_addState', 2, 'too late');
   await ben('buildplot_save_v2', {...plot, revision: 3, objectCount: 1, dataBytes: text('his')}), await anna.only('buildactivity_list', there({sinceHours: 2}));
   await anna.only('buildworld_setScreenshot', own({dataBytes: text('a picture')}));
-  await later(2 * HOUR), await build('buildworld_saveState_v2', 3, 'lake'), await onPlot('buildplot_save_v2', 3, 'ruin');
+  await later(2 * HOUR), await build('buildworld_saveState_v2', 4, 'lake'), await onPlot('buildplot_save_v2', 3, 'ruin');
   await anna.only('buildplot_delete_v2', plot), await anna.only('buildplot_recover_v2', plot), await anna('buildplot_define_v2', {...plot, assignedUserObjectId: ''}), await anna('buildplot_define_v2', {...plot, assignedUserObjectId: ben.id});
 
   // ---- Going back, and back again
   const states = () => anna.only('buildworld_history', there()), [{checkpointId}] = await states();
   await anna.only('buildworld_loadCheckpoint', there({checkpointId, additions: true})), await states();
-  await later(2 * MINUTE), await anna.only('buildworld_restore_v2', there({checkpointId, frameOnly: true})), await ben('buildworld_announce_v2', there({fusionId: 2}));
+  await later(2 * MINUTE), await anna.only('buildworld_restore_v2', there({checkpointId, frameOnly: true})), await ben('buildworld_announce_v2', there({fusionId: 2})), await anna('buildworld_addState', own({revision: 6, dataBytes: text('hill')}));
   await anna('buildworld_restore_v2', there({checkpointId: (await states())[0].checkpointId, frameOnly: false}));
-  await ben('buildworld_leaveRoster', there({fusionId: 2})), await anna('buildworld_leaveRoster', there({fusionId: 1})), await eve('buildworld_releaseSession', own()), await anna('buildworld_releaseSession', own()), await enter(ben);
+  await ben('buildworld_leaveRoster', there({fusionId: 2})), await anna('buildworld_leaveRoster', there({fusionId: 1}));
 
   // ---- Settings
   const set = more => anna.only('buildworld_updateSettings_v2', own(more));
