@@ -46,7 +46,7 @@ module.exports = [
   },
   'DONE',
   // The player's answer must be in the question.
-  question => said(question).includes(questions[language][1][1][1]) ? '{"ready":true}' : 500,
+  question => said(question).includes(questions[language][1][0] + ' ' + questions[language][1][1][1]) ? '{"ready":true}' : 500,
   [['propose_edit', {path, code: script('Gaol')}]],
   [['propose_edit', {path, code: script('Goal')}], ['propose_edit', {path: 'Level/Modes/FlipDuel/hud.uss', code: sheet}]],
   () => [['propose_edit', {path: 'Level/Modes/FlipDuel/hud.uxml', code: panel, summary: summary[language], notes: 'Combos of each truck are counted in landed.'}]],
