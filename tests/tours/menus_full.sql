@@ -55,6 +55,7 @@ select pg_temp.more('CommunityGameMode', $$jsonb_build_object('Owner', pg_temp.p
   'Kind', case n % 3 when 0 then 'mod' else 'mode' end, 'Tags', jsonb_build_array('mud', pg_temp.called(n, 30)))$$);
 select pg_temp.more('CommunityLevelProp', $$jsonb_build_object('ownId', n, 'Name', pg_temp.called(n, 60))$$);
 select pg_temp.more('Message', $$jsonb_build_object('body', pg_temp.words(1 + n % 2, 400), 'createdAt', now())$$);  -- older ones are only for older players
+insert into "Message" ("objectId", "createdAt", "updatedAt", type, body, "to") select 'alone', now() - interval '1 minute', now(), 'player', 'For Anna alone', "objectId" from "_User" where username = 'Anna';
 select pg_temp.more('SavedGame', $$jsonb_build_object('name', pg_temp.called(n, 60) || '.' || n)$$);
 select pg_temp.more('Replay', $$jsonb_build_object('user', pg_temp.player(n), 'ownId', n, 'code', 'T' || n, 'levelName', pg_temp.called(n, 60), 'by', '', 'views', n * n * n * 10, 'score', n * n * n * 5000)$$);
 
