@@ -88,13 +88,11 @@ bool TimeIsSlow() {
            !RuntimeSceneEditor::IsRunning() && !GameModeMachine::IsIn("GameModeReplay");
 }
 
-// Whoever takes the picture for a while gives it back. Before a run on a player's level, a camera shows that level until the player
-// goes on.
+// Whoever takes the picture for a while gives it back. Before a run, another camera may show the level until the player goes on.
 bool PictureIsEmpty() {
     const InputiPhone* const driver = Driver();
-    const bool isLookingAround = GameModeMachine::IsIn("GameModeCommunityPlay") && !(driver && driver->allowInput);
-    return IsInMode() && OwnTruck() && !Generator::Cameras::CurrentCamera() && !RuntimeSceneEditor::IsRunning() &&
-           !isLookingAround;
+    return IsInMode() && driver && (driver->allowInput || TakenScreen::byPhoto) && !Generator::Cameras::CurrentCamera() &&
+           !RuntimeSceneEditor::IsRunning();
 }
 
 bool FliesInEvent() {
@@ -158,7 +156,7 @@ Fault faults[] = {
     {&StartIsCovered, "The player can drive, but what they had opened before still lies over the game"},
     {&CountdownIsCovered, "The match is about to begin, but something lies over the room"},
     {&TimeIsSlow, "Nothing lies over the game, but its time stands still or is slow"},
-    {&PictureIsEmpty, "The player has a truck, but no camera shows anything"},
+    {&PictureIsEmpty, "No camera shows the player's truck"},
     {&FliesInEvent, "The player takes part in an event, but still flies the drone"},
     {&DisplaysRemain, "Nobody drives any more, but the run's clock or score is still shown"},
     {&ClockIsHidden, "The run goes on, but its clock isn't shown"},
