@@ -155,7 +155,14 @@ Picked AskDesktop(const std::string& title, const std::vector<std::string>& exte
 }  // namespace
 
 Task<Picked> PickFile(std::string title, std::vector<std::string> extensions) {
-    if (nextPick) co_return *std::exchange(nextPick, std::nullopt);
+    if (nextPick) {
+        const Picked picked = *std::exchange(nextPick, std::nullopt);
+        const std::string kind = picked && *picked ? (*picked)->extension().string() : "";
+        const auto fits = [&](const std::string& extension) { return kind == "." + extension; };
+        if (!kind.empty() && !extensions.empty() && std::ranges::none_of(extensions, fits))
+            co_return std::unexpected("The dialog lists no files like " + kind);
+        co_return picked;
+    }
     if (Application::Info().headless) co_return std::unexpected("There is no desktop");
     StopPicking();
     const std::stop_source mine = open = std::stop_source();
