@@ -18,11 +18,14 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/rooms/match_runner.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/qa/steps/lasting_rule.h"
+#include "game/run/player_truck.h"
 #include "game/run/scripts/game_ui.h"
 #include "game/screens/rooms/match_board.h"
+#include "game/screens/rooms/match_spectator.h"
 #include "game/screens/rooms/multiplayer_main_menu.h"
 #include "game/screens/rooms/room_screen.h"
 #include "game/shell/game_mode_machine.h"
@@ -57,6 +60,8 @@ bool StrangeTruckIsInRoom() {
            });
 }
 
+bool TruckRemains() { return RoomInSight() && NetworkEntity::GetTrucks().size() > NetworkEntity::Players().size(); }
+
 bool MusicIsOff() {
     const Jukebox* const jukebox = Jukebox::Instance();
     return jukebox && !jukebox->playMusic && !GameModeMachine::loading && !GameModeMachine::IsIn("GameModeLevelEditor");
@@ -64,7 +69,20 @@ bool MusicIsOff() {
 
 bool ScriptsDisplaysRemain() { return RoomInSight() && !GameUI::WishesFor(nullptr).empty(); }
 
+// Who watches has a display and a menu of their own.
+bool OwnRunRemains() {
+    return Find::First<MatchSpectator>() &&
+           std::ranges::any_of(Find::All<UITrick>(), [](const UITrick* display) { return display->Visibility(); });
+}
+bool HasTwoPauseMenus() { return MatchRunner::current && Find::All<UIPause>().size() > 1; }
+
 // ---- What the room says
+
+bool OtherTruckStandsThere() {
+    const NetworkPlayer* const own = RoomInSight() ? NetworkPlayer::local.Get() : nullptr;
+    const NetworkTruck* const truck = own && own->Network() ? own->Truck() : nullptr;
+    return truck && truck->IsTruckBuilt() && truck->truckOID != ProfileTruck().oid;
+}
 
 bool ListDiffersFromRoom() {
     const auto* const screen = Find::First<MultiplayerRoomScreen>();
@@ -149,8 +167,12 @@ bool ReadsWhomTheyWatched() {
 const LastingRule rules[] = {
     {&ArenaRemains, "The players are in the room, but an arena is still there"},
     {&StrangeTruckIsInRoom, "There is a truck in the room that belongs to none of the players"},
+    {&TruckRemains, "There are more trucks in the room than players"},
     {&MusicIsOff, "No song follows any more"},
     {&ScriptsDisplaysRemain, "The match is over, but its script still changes the player's displays"},
+    {&OwnRunRemains, "The player watches, but still has the display of their own run"},
+    {&HasTwoPauseMenus, "There are two pause menus"},
+    {&OtherTruckStandsThere, "The player's truck in the room isn't the one that they have chosen"},
     {&HasTwoPictures, "There are two pictures where the chosen level is shown"},
     {&ReadsWhomTheyWatched, "The player drives, but reads the name of whom they have watched"},
     {&ListDiffersFromRoom, "The room lists other players than are there"},
