@@ -41,7 +41,12 @@ module.exports = async ({evening, anna, ben, eve, later}) => {
   await change({mechanicalFailures: true, resetPeriodDays: 14, levelIds: [levels[0]], gameModes: ['FREESTYLE']}), await anna('GetLevelGroup_v3', {levelGroupId: id, forEdit: true}), await eve('GetLevelGroup_v2', {levelGroupId: id});
   await ben('VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevelGroups', objectId: id, value: true}), await ben('GetLevelGroups', {favoritesOnly: true});
   const carl = await evening.join('Carl', true);
-  await carl.only('SetFeaturedLevelGroup', {levelGroupId: id, featured: true}), await eve('GetLevelGroups', {featured: true}), await carl('SetFeaturedLevelGroup', {levelGroupId: id, featured: false});
+  await carl.only('SetFeaturedLevelGroup', {levelGroupId: id, featured: true}), await eve('GetLevelGroups', {featured: true});
   for (const more of [{search: 'open'}, {search: 'ANNA'}, {ownedByUser: true}, {excludeInProgress: true}, {sort: 'mostPlayed'}, {published: false}]) await ben('GetLevelGroups', more);
-  await later(7 * DAY);
+  evening.watched = [];  // the lists know of a change some seconds after its season has begun
+  await later(8 * DAY), await ben('GetLevelGroup_v3', {levelGroupId: id});
+  while (evening.backend.sql('SELECT 1 FROM "LevelGroup" WHERE next IS NOT NULL')) await new Promise(resolve => setTimeout(resolve, 200));
+  await anna('SaveLevelGroup', {...open, levelIds: levels, gameModes, displayName: 'Quiet'});
+  for (const more of [{}, {sort: 'mostPlayed'}, {featured: true}]) await eve('GetLevelGroups', more);
+  await carl('SetFeaturedLevelGroup', {levelGroupId: id, featured: false}), await eve('GetLevelGroups', {featured: true});
 };

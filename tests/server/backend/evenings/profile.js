@@ -7,7 +7,7 @@ module.exports = async ({evening, anna, ben, eve, operator, later}) => {
   for (const claimedSocialPointsToAdd of [3, 3, 4]) await anna('IncreaseClaimedSocialPoints', {claimedSocialPointsToAdd});
   for (const name of ['ClaimRateAppReward', 'ClaimRateAppReward', 'ClaimJoinGroupReward', 'ClaimJoinGroupReward']) await anna(name);
   await anna('RecordTosAcceptance_v1', {version: '1'});
-  await anna('SaveLevel_v6', level('Canyon'));
+  await anna('SaveLevel_v6', level('Canyon')), await anna('SaveLevel_v6', level('Quarry'));
   await anna('SaveReplay_v1', {replayFile: await anna.upload('a run'), public: true});
   const newcomer = await evening.join('Fay');
   await newcomer('ThankFriend', {username: 'Nobody'}), await anna('ThankFriend', {username: 'Fay'}), await newcomer('ThankFriend', {username: ' ANNA '}), await newcomer('ThankFriend', {username: 'Ben'});

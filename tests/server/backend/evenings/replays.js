@@ -12,7 +12,8 @@ module.exports = async ({anna, ben, nobody, later}) => {
   await nobody('GetReplayByCode_v1', {code: code.toLowerCase()}), await ben('LogReplayView_v1', {replayId}), await anna.only('SetReplayExported_v1', {replayId});
   await change({public: false}), await nobody('GetReplayByCode_v1', {code}), await ben('LogReplayView_v1', {replayId});
   await change({public: true}), await change({pinned: false});
-  await later(31 * DAY), await change({public: true});
+  await later(10 * DAY), await ben('ExploreReplays_v1', {days: 7}), await ben('ExploreReplays_v1', {days: 20});
+  await later(21 * DAY), await change({public: true});
   await anna.only('DeleteReplay_v1', {replayId}), await anna('DeleteReplay_v1', {replayId});
   await nobody('GetGiphyThemes_v1'), await nobody('SearchGiphy_v1');
 };

@@ -16,11 +16,11 @@ module.exports = async ({evening, anna, ben, eve, later}) => {
   await ben('buildworld_releaseSession', own()), await enter(anna), await ready(anna);
 
   // ---- Building
-  const plot = there({plotId: 'p1'}), build = (name, revision, words, more) => anna.only(name, own({revision, dataBytes: text(words), ...more})), onPlot = (name, revision, words) => anna.only(name, {...plot, revision, objectCount: 3, dataBytes: text(words)});
+  const plot = there({plotId: 'p1'}), build = (name, revision, words, more) => anna.only(name, own({revision, dataBytes: text(words), ...more})), onPlot = (name, revision, words) => anna.only(name, {...plot, revision, objectCount: 250, dataBytes: text(words)});
   await anna.only('buildplot_define_v2', {...plot, bounds: {w: 9, h: 9, d: 9, x: 1, y: 2, z: 3}, assignedUserObjectId: ben.id, maxObjects: 300});
   await build('buildworld_saveState_v2', 1, 'house', {plotAssignments: {p1: 'Ben'}}), await build('buildworld_addState', 2, 'tower'), await build('buildworld_addState', 3, 'bridge'), await build('buildworld_addState', 3, 'too late');
   await onPlot('buildplot_save_v2', 1, 'hut'), await onPlot('buildplot_addState', 2, 'shed'), await onPlot('buildplot_addState', 2, 'too late');
-  await ben('buildplot_save_v2', {...plot, revision: 3, objectCount: 1, dataBytes: text('his')}), await anna.only('buildactivity_list', there({sinceHours: 2}));
+  await ben('buildplot_save_v2', {...plot, revision: 3, objectCount: 1, dataBytes: text('his')}), await anna('buildplot_save_v2', {...plot, revision: 3, objectCount: 301, dataBytes: text('a town')}), await anna.only('buildactivity_list', there({sinceHours: 2}));
   await anna.only('buildworld_setScreenshot', own({dataBytes: text('a picture')}));
   await later(2 * HOUR), await build('buildworld_saveState_v2', 4, 'lake'), await onPlot('buildplot_save_v2', 3, 'ruin');
   await anna.only('buildplot_delete_v2', plot), await anna.only('buildplot_recover_v2', plot), await anna('buildplot_define_v2', {...plot, assignedUserObjectId: ''}), await anna('buildplot_define_v2', {...plot, assignedUserObjectId: ben.id});
@@ -43,7 +43,7 @@ module.exports = async ({evening, anna, ben, eve, later}) => {
   // ---- Order
   const sessions = {ownerObjectId: anna.id}, ban = {userObjectId: eve.id, reason: 'Rams', durationMinutes: 10};
   anna.watches('mp_listBans', sessions);
-  await anna.only('buildworld_ban', there(ban)), await eve('buildworld_join_v3', own()), await later(11 * MINUTE), await eve('buildworld_join_v3', own());
+  await anna('buildworld_ban', there({...ban, durationMinutes: 60})), await anna.only('buildworld_ban', there(ban)), await eve('buildworld_join_v3', own()), await later(11 * MINUTE), await eve('buildworld_join_v3', own());
   await anna.only('mp_ban', {...sessions, ...ban, durationMinutes: 0}), await eve('buildworld_join_v3', own()), await anna('buildworld_ban', there(ban)), await anna.only('mp_unban', {...sessions, userObjectId: eve.id}), await eve('buildworld_join_v3', own());
   await ben('buildreport_create', there({reportedUserObjectId: eve.id, reason: 'Rams', context: 'At the lake'}));
   const [{reportId}] = await anna.only('buildreport_list', there());
