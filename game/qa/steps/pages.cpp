@@ -22,11 +22,14 @@ namespace {
 
 // Dates, times and codes are others each time.
 std::string Lasting(std::string text) {
+    // "2 Jan" of "2 Jan – 31 Mar", "Jan 2027", or "Sat 2 Jan, 3:00 PM" in a season's last hours
+    static const std::string kDay =
+        R"((\b(Mon|Tue|Wed|Thu|Fri|Sat|Sun) )?(\b\d\d? )?\b(Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec)\b( \d{4})?(,? \d\d?:\d\d( [AP]M)?)?)";
     static const std::pair<std::regex, const char*> kPassing[] = {
         {std::regex(R"(\d\d [A-Z][a-z]{2} \d{4}( \d+:\d\d [AP]M)?)"), "(date)"},
         {std::regex(R"((JAN|FEB|MAR|APR|MAY|JUN|JUL|AUG|SEP|OCT|NOV|DEC) \d\d(, \d{4})?)"), "(date)"},
         {std::regex(R"(\d+D \d+H|\d+H \d+M|\b\d+M\b( AGO)?|JUST NOW)"), "(time)"},
-        {std::regex(R"(Q\d \d{4}|resets .*)"), "(season)"},
+        {std::regex(kDay + "( – " + kDay + ")?|Q\\d \\d{4}|resets .*"), "(season)"},
         {std::regex(R"(\d\d\.\d{3})"), "(seconds)"},  // driven times, which each change of the trucks changes
         {std::regex("Invite: [A-Z0-9]{4}"), "Invite: (code)"},
         {std::regex("\n"), " / "}};
