@@ -20,6 +20,7 @@
 #include "game/editor/cameras/drone_camera.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/core/time_scale.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/taken_screen.h"
@@ -123,6 +124,15 @@ bool IsTakenByNothing() {
 
 // ---- What is shown is what is stored
 
+// In another language, the number changes its form only when the menu opens again.
+bool CashIsWrong() {
+    return IsInMode() && Database::profile && Language::CurrentLanguage() == LanguageId::English &&
+           std::ranges::any_of(Find::All<UXMLController>(), [](const UXMLController* screen) {
+               const auto label = screen->IsWired() ? screen->Root()->Find<doc::Label>("cash") : nullptr;
+               return label && label->Get() != CashText(Database::profile->cash());
+           });
+}
+
 // The garage's buttons say whether the body is hidden.
 bool BodyIsNotAsChosen() {
     const TruckRoot* const truck = GarageScreenController::Truck();
@@ -162,6 +172,7 @@ Fault faults[] = {
     {&ClockIsHidden, "The run goes on, but its clock isn't shown"},
     {&IsTakenByNothing, "The keys are kept for something that has gone"},
     {&BodyIsNotAsChosen, "The truck's body is hidden or shown, and the garage's button says otherwise"},
+    {&CashIsWrong, "The player reads another amount of cash than they have"},
     {&TruckIsWrong, "The player's truck isn't the one that they have chosen"},
 };
 std::vector<Fault>& OfAreas() {  // those that areas look for themselves: see lasting_rule.h

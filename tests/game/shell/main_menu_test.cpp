@@ -142,6 +142,8 @@ TEST_F(MainMenuTest, EachArenaIsSeenFromItsOwnPlaceAndLooksLockedUntilItIsOpen) 
         EXPECT_LT(Length(eyes.Position() - level->cameraTransform->Position()), 10) << name;
         EXPECT_EQ(eyes.Get<PostProcessBlit>()->Enabled(), isLocked) << name;
         EXPECT_FALSE(levels.Root()->Has("loading"));
+        EXPECT_EQ(levels.Root()->Find("locked")->Has("hidden"), !isLocked) << name;
+        EXPECT_EQ(levels.Root()->Find("gameModes")->Has("hidden"), isLocked) << name;
     };
     expectView("level_01", false);
     levels.GotoNextLevel();
