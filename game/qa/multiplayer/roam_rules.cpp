@@ -211,6 +211,23 @@ bool TricksRemain() {  // of a combo that has landed. Those that earn nothing ma
     return first && truck->trickController->score < 1 && first == listed;
 }
 
+bool TricksDontCount() {  // the host knows only what each game tells it
+    const FreeroamEvents* const events = Events();
+    const TruckRoot* const truck = events && events->IsActive() ? NetworkTruck::LocalCarController() : nullptr;
+    return truck && truck->isInit && truck->trickController->score < 1 &&
+           truck->trickController->total != NetworkTruck::local->TotalScore();
+}
+
+bool StartsElsewhere() {
+    constexpr float kBeyond = 20;  // metres outside of the event's area: there, players are called back
+    const FreeroamEvents* const events = Events();
+    return events && events->Phase() == Phase::Countdown && events->LocalIsParticipant() &&
+           EventModeBase::DistXZ(NetworkTruck::local->GetTransform().Position(), events->EventCenter()) >
+               events->EventRadius() + kBeyond;
+}
+
+bool SeesNothing() { return Events() && !Generator::Cameras::CurrentRenderCamera(); }
+
 // ---- Bots
 
 // Whether the same bot is still so, and not one after the other.
@@ -269,6 +286,9 @@ const LastingRule rules[] = {
     {&MapIsWrong, "The map shows more or fewer trucks than there are to see"},
     {&PeepsThroughBlindfold, "The player is blindfolded, and sees the world"},
     {&TricksRemain, "The combo has landed, but its tricks are still listed"},
+    {&TricksDontCount, "The player's tricks have earned points, and the event doesn't know"},
+    {&StartsElsewhere, "The event is about to begin, but the player isn't at its start"},
+    {&SeesNothing, "The player drives, but no camera shows it"},
     {&ABotStays<&Lies>, "A bot lies on its side, and nobody puts it back"},
     {&ABotStays<&PushesInVain>, "A bot pushes against something, and doesn't back out"},
     {&CountsAsBuilder, "The player doesn't build any more, but events still leave them alone"},

@@ -2,6 +2,7 @@
 //     roam 1 yard             to that arena of the career, in the session "yard": the first player opens it
 //     roam choose 1 yard      the same, but stops at the map, where the player chooses a place
 //     roam to 370 0           goes there, as by a tap on the map
+//     roam to Anna            goes to that player, as by a tap on their truck there
 //     roam event Tag 5        the host starts it on the spot, with so many bots, and joins. "now": nobody else can
 //     roam join               takes part in the event that is announced, on any peer
 //     roam phase Active       waits for that phase, on any peer
@@ -31,6 +32,7 @@
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_runner.h"
+#include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/qa/multiplayer/roam_events.h"
@@ -80,9 +82,15 @@ Task<> Enter(Words words) {
 // roam to 370 0
 Task<> GoTo(Words words) {
     constexpr float kAbove = 100;
-    if (words.size() != 2) throw ArgumentError("Say where, in metres to the east and the north");
     const FreeroamMap* const map = Find::First<FreeroamMap>();
     if (!map) throw Error("There is no map");
+    if (words.size() == 1) {
+        for (const NetworkPlayer* const player : NetworkEntity::Players())
+            if (player->Truck() && player->KnownName().Text() == words[0])
+                co_return map->onTruck(player->Truck()->Network()->Id().raw);
+        throw Error("Nobody of this name drives here");
+    }
+    if (words.size() != 2) throw ArgumentError("Say where, in metres to the east and the north");
     map->onPlace({std::stof(words[0]), kAbove, std::stof(words[1])});
     co_return;
 }
