@@ -445,6 +445,7 @@ TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayer
 
     GoOn<EndDragModeRaceUI>();
     EXPECT_TRUE(Find::First<EndDragModeQualifyUI>()->qualified->GetObject().ActiveInHierarchy());
+    EXPECT_FALSE(Find::First<EndDragModeQualifyUI>()->didnotqualify->GetObject().ActiveInHierarchy());
     GoOn<EndDragModeQualifyUI>();
     EXPECT_EQ(Find::First<EndDragModeRoundUI>()->items.size(), 8);
     GoOn<EndDragModeRoundUI>();
@@ -464,7 +465,9 @@ TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayer
 TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {
     Open(Template("Empty Field"));
     The<GameModesData>().Show(The<ChallengeData>());
+    The<ChallengeData>().durationSeconds = 45;
     Play(The<ChallengeGameModeRunner>());
+    EXPECT_NEAR(UITimerCountDown::Instance()->CurrentTime(), 45, 2);
     Truck().MoveTo({0, 12, 0}, {});
     Run(0.3);
     EXPECT_NEAR(The<ChallengeGameModeRunner>().Measured(), 12, 1);

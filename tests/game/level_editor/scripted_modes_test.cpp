@@ -115,12 +115,14 @@ TEST_F(ScriptedModesTest, ASavedLevelKeepsWhatIsOffAndWhereAModRunsUntilThatMode
     const std::string mod = Data().AddEntry(true, rain);
     Data().SetFile(mod, "a.uxml", std::nullopt);
     Data().SetEnabled(mode, false);
+    Data().SetLevelSetting(mode, std::string(ModLevel::AiTrucksField), "2");
     const auto level = std::make_shared<PublishedLevel>();
     LocalLevels::Save(*level, Save());
     Open(level);
     EXPECT_FALSE(Data().Find(mod)->enabled);
     EXPECT_FALSE(Data().Find(mode)->enabled);
     EXPECT_TRUE(Data().Find(mod)->files.empty());
+    EXPECT_EQ(Data().Find(mode)->aiTrucks, 2);
     Data().PickMode(mode);
     EXPECT_TRUE(Data().Find(mode)->enabled);
     EXPECT_EQ(Data().ModeToPlay()->id, mode);
@@ -321,8 +323,9 @@ TEST_F(ScriptedModesTest, TheMakerPicksAModeFromCards) {
     Run(0.1);
     EXPECT_TRUE(cards(*picker).starts_with("Test.")) << cards(*picker);
     EXPECT_EQ(modes.ShownMode(), &Data());
-    picker->Close();
+    press(*picker, "Test");
     Run(0.1);
+    EXPECT_FALSE(UXMLDialog::IsOpen<GameModePickerDialog>());
 }
 
 TEST_F(ScriptedModesTest, ASettingIsAnObjectThatTheMakerPicks) {
