@@ -19,6 +19,7 @@ before(async () => {
   Object.assign(process.env, {
     GRAVELMAW_PAINTER: painter, GRAVELMAW_LANGUAGE_MODEL: `${model.address} key`, GRAVELMAW_RELAYS: 'home=:7460', GRAVELMAW_OPERATOR: 'Carl',
     GRAVELMAW_PROXY: '127.0.0.1',  // so a header can name the sender's address
+    GRAVELMAW_PROCESSES: '1',  // several tell each other only once a second how often somebody has done something
   });
   backend = await Backend.start();
 });
