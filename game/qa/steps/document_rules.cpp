@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/core/tour.h"
+#include "engine/net/session/session.h"
 #include "engine/net/traffic.h"
 #include "engine/scene/find.h"
 #include "engine/ui/doc/basics.h"
@@ -13,6 +14,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/taken_screen.h"
+#include "game/multiplayer/session/fusion_utility.h"
 #include "game/qa/automation/sight.h"
 #include "game/qa/steps/lasting_rule.h"
 #include "game/replay/viewer/replay_viewer.h"
@@ -50,7 +52,9 @@ bool ScreenStaysAway() {
 }
 
 bool WaitsForNothing() {
-    if (Traffic::IsUnderWay() || IsChangingMode()) return false;
+    const NetworkSession* const session = FusionUtility::Runner();
+    const bool isJoining = session && !session->Connected();  // which can take as long as the host stays silent
+    if (Traffic::IsUnderWay() || IsChangingMode() || isJoining) return false;
     const std::array waiting{Language::GetTranslation({"LOADING..."}), Language::GetTranslation({"PLEASE WAIT..."})};
     return AnyOpenDialog([&](doc::Element& root) {
         return std::ranges::any_of(root.FindAll<doc::Label>(), [&](const doc::Ptr<doc::Label>& label) {
