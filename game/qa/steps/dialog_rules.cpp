@@ -4,12 +4,13 @@
 
 #include "engine/net/traffic.h"
 #include "engine/scene/find.h"
-#include "engine/ui/survey.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/taken_screen.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/qa/steps/lasting_rule.h"
+#include "game/screens/menus/main_menu.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 
@@ -32,7 +33,10 @@ bool DialogStaysAway() {
            });
 }
 
-bool MenuStaysAway() { return MenuIsFree() && ui::FindPressables().empty(); }
+bool MenuStaysAway() {
+    const MainMenu* const menu = MenuIsFree() ? MainMenu::Instance() : nullptr;
+    return menu && menu->IsWired() && menu->Root()->Has("aside") && !DisableLegacyUI::WantsDisableLegacyUI();
+}
 
 bool WheelTurnsForNothing() {
     const auto* const top = dynamic_cast<const PopupDialog*>(UXMLDialog::TopModal());
@@ -52,7 +56,7 @@ bool DialogComesAlong() {
 
 const LastingRule rules[] = {
     {&DialogStaysAway, "A dialog has stepped aside for something that is gone, and doesn't come back"},
-    {&MenuStaysAway, "Nothing lies over the menu, but there is nothing in it to press"},
+    {&MenuStaysAway, "The main menu has stepped aside for something that is gone, and doesn't come back"},
     {&WheelTurnsForNothing, "A wheel turns, but nothing is on its way", 100},
     {&DialogComesAlong, "The player has gone elsewhere, but what was open before still lies over it"},
 };
