@@ -204,8 +204,7 @@ Task<bool> PlaySteps(Path file, Path pictures) {
 
 Task<bool> PlayTour(Path file, Path pictures) {
     if (!co_await PlaySteps(file, pictures)) co_return false;
-    // What holds in each tour is looked at for a moment longer, since the last step may have led elsewhere.
-    const std::string failure = co_await PlayStep("wait 2.5", pictures);
+    const std::string failure = co_await PlayStep("wait " + std::to_string(kTourLooksOn), pictures);
     if (!failure.empty()) Log::Error(file.string() + ": where it ends\n    " + failure);
     co_return failure.empty();
 }
