@@ -11,11 +11,11 @@
 #include "engine/scene/find.h"
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/scroll_view.h"
+#include "engine/ui/doc/shown.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/taken_screen.h"
 #include "game/multiplayer/session/fusion_utility.h"
-#include "game/qa/automation/sight.h"
 #include "game/qa/steps/lasting_rule.h"
 #include "game/replay/viewer/replay_viewer.h"
 #include "game/screens/levels/store_dialog.h"
@@ -57,9 +57,12 @@ bool WaitsForNothing() {
     if (Traffic::IsUnderWay() || IsChangingMode() || isJoining) return false;
     const std::array waiting{Language::GetTranslation({"LOADING..."}), Language::GetTranslation({"PLEASE WAIT..."})};
     return AnyOpenDialog([&](doc::Element& root) {
-        return std::ranges::any_of(root.FindAll<doc::Label>(), [&](const doc::Ptr<doc::Label>& label) {
-            return std::ranges::count(waiting, label->Get()) > 0 && Sight(label).IsOnScreen();
+        bool found = false;
+        doc::EachShown(root, [&](const doc::Element& element) {
+            const auto* const label = dynamic_cast<const doc::Label*>(&element);
+            found |= label && std::ranges::count(waiting, label->Get()) > 0 && doc::VisiblePart(*label).height > 0;
         });
+        return found;
     });
 }
 

@@ -144,7 +144,9 @@ const TruckRoot* DrivenTruck() {  // nullptr: the player doesn't drive, or sees 
 
 bool DriverSeesNothing() {
     constexpr float kDense = 0.9f;
-    return DrivenTruck() && std::ranges::any_of(Find::All<ui::canvas::Image>(), [](const ui::canvas::Image* image) {
+    const bool isInGame = GameModeMachine::Instance() != nullptr;  // scenes for trying things show them on purpose
+    return isInGame && DrivenTruck() &&
+           std::ranges::any_of(Find::All<ui::canvas::Image>(), [](const ui::canvas::Image* image) {
                const Rect box = image->Rectangle().Local();
                const ui::canvas::Canvas* const canvas = image->OnCanvas();
                return canvas && !canvas->EventCamera() && image->colour.a > kDense &&
