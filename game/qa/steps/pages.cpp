@@ -1,7 +1,7 @@
 // What a player reads on a whole dialog, which a few words would only sample:
 //     expect page league_week/events      within ten seconds, the dialog on top reads as tests/tours/pages/league_week/events.txt
 // If something has changed and is meant so, write all pages of a tour anew, and read what `git diff` shows:
-//     GRAVELMAW_PAGES=new tools/tours league_week
+//     RENEW=1 tools/tours league_week
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -72,7 +72,7 @@ std::string FirstDifference(std::string_view is, std::string_view shall) {
 Task<> ExpectPage(std::vector<std::string> words) {
     constexpr double kPatience = 10, kSettled = 3;  // seconds
     const Path file = Files::In("tests/tours/pages", words.at(0) + ".txt");
-    const char* const writes = std::getenv("GRAVELMAW_PAGES");
+    const bool writes = std::getenv("RENEW");
     const auto stored = writes ? std::nullopt : Files::Read(file);
     if (!writes && !stored) throw Error("Nobody has written this page yet: see pages.cpp");
     const std::string shall = stored ? std::string(AsText(*stored)) : "";

@@ -45,7 +45,7 @@ protected:
         return [this, what] { seen_ += "  -> " + what + "\n"; };
     }
     void CompareWith(const std::string& path) {
-        if (std::getenv("GRAVELMAW_MATCHES")) return void(std::ofstream(path) << seen_);
+        if (std::getenv("RENEW")) return void(std::ofstream(path) << seen_);
         std::ostringstream was;
         was << std::ifstream(path).rdbuf();
         EXPECT_EQ(seen_, was.str()) << "If you mean it, see the top of matches_test.cpp";

@@ -1,6 +1,6 @@
 // A match of each event, always played in the same way by six trucks that go where bots would. `matches/` tells who won, and what a
 // player read and saw meanwhile, for how many seconds: whatever a slip in an event spoils, some line there is different. After a
-// change that means it, GRAVELMAW_MATCHES=new writes them anew. Read what has changed before you keep it.
+// change that means it, RENEW=1 writes them anew. Read what has changed before you keep it.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -318,7 +318,7 @@ std::vector<std::string> LinesOf(const std::string& text) {
 TEST_P(MatchTest, GoesAsItDid) {
     const std::string path = "tests/game/roam/matches/" + std::string(FreeroamEventCatalog::MemberName(GetParam())) + ".txt";
     const std::string now = Play();
-    if (std::getenv("GRAVELMAW_MATCHES")) return void(std::ofstream(path) << now);
+    if (std::getenv("RENEW")) return void(std::ofstream(path) << now);
     std::ostringstream before;
     before << std::ifstream(path).rdbuf();
     const auto was = LinesOf(before.str()), is = LinesOf(now);
