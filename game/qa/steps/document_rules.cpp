@@ -19,17 +19,11 @@
 #include "game/qa/steps/lasting_rule.h"
 #include "game/replay/viewer/replay_viewer.h"
 #include "game/screens/levels/store_dialog.h"
-#include "game/shell/game_mode_machine.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
-
-bool IsChangingMode() {
-    const GameModeMachine* const machine = GameModeMachine::Instance();
-    return !machine || GameModeMachine::loading || machine->ChangingMode();
-}
 
 template <class Has> bool AnyOpenDialog(Has has) {
     return std::ranges::any_of(Find::All<UXMLDialog>(), [&](const UXMLDialog* dialog) {
@@ -48,13 +42,13 @@ bool ScreenStaysAway() {
         return screen->IsWired() && !screen->IsClosing() && screen->State() == UXMLDialog::VisualState::Hidden;
     };
     return std::ranges::any_of(all, isAway) && std::ranges::all_of(all, isAway) && ScreenIsFree() && !TakenScreen::byLogin &&
-           !IsChangingMode() && !Find::First<ReplayViewer>();
+           ModeNow() && !Find::First<ReplayViewer>();
 }
 
 bool WaitsForNothing() {
     const NetworkSession* const session = FusionUtility::Runner();
     const bool isJoining = session && !session->Connected();  // which can take as long as the host stays silent
-    if (Traffic::IsUnderWay() || IsChangingMode() || isJoining) return false;
+    if (Traffic::IsUnderWay() || !ModeNow() || isJoining) return false;
     const std::array waiting{Language::GetTranslation({"LOADING..."}), Language::GetTranslation({"PLEASE WAIT..."})};
     return AnyOpenDialog([&](doc::Element& root) {
         bool found = false;

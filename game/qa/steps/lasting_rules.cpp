@@ -1,14 +1,8 @@
 // What may be so for a moment in any tour, but not for long. It is looked for in each frame, since a step can take minutes.
 #include <algorithm>
-#include <string>
-#include <string_view>
 #include <utility>
-#include <vector>
 
-#include "engine/core/lifecycle.h"
-#include "engine/core/loop.h"
 #include "engine/core/time.h"
-#include "engine/core/tour.h"
 #include "engine/scene/find.h"
 #include "engine/ui/doc/element.h"
 #include "game/data/store/database.h"
@@ -31,7 +25,6 @@
 #include "game/screens/garage/garage_screen.h"
 #include "game/screens/post_run/post_run_screen.h"
 #include "game/screens/rooms/room_screen.h"
-#include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
 #include "game/shell/timers.h"
@@ -40,23 +33,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-bool IsInMode() {
-    const GameModeMachine* const machine = GameModeMachine::Instance();
-    return machine && machine->mode && !GameModeMachine::loading && !machine->ChangingMode();
-}
-
-const TruckRoot* OwnTruck() {  // nullptr: there is none
-    const auto all = Find::All<TruckRoot>();
-    const auto own =
-        std::ranges::find_if(all, [](const TruckRoot* truck) { return truck->player && !truck->isRemoteProxy; });
-    return own == all.end() ? nullptr : *own;
-}
-
-const InputiPhone* Driver() {  // nullptr: the player sits in no truck
-    const TruckRoot* const truck = OwnTruck();
-    return truck ? dynamic_cast<const InputiPhone*>(truck->inputController.get()) : nullptr;
-}
 
 // ---- What begins is seen
 
@@ -92,7 +68,7 @@ bool TimeIsSlow() {
 // Whoever takes the picture for a while gives it back. Before a run, another camera may show the level until the player goes on.
 bool PictureIsEmpty() {
     const InputiPhone* const driver = Driver();
-    return IsInMode() && driver && (driver->allowInput || TakenScreen::byPhoto) && !Generator::Cameras::CurrentCamera() &&
+    return ModeNow() && driver && (driver->allowInput || TakenScreen::byPhoto) && !Generator::Cameras::CurrentCamera() &&
            !RuntimeSceneEditor::IsRunning();
 }
 
@@ -104,14 +80,14 @@ bool FliesInEvent() {
 // In a match, others may take the player's truck away, and their clock goes on.
 bool DisplaysRemain() {
     const auto isShown = [](const Menu* display) { return display->Visibility(); };
-    return IsInMode() && !GameModeMachine::IsIn("GameModeMultiplayerMainMenu") && !Driver() &&
+    return ModeNow() && !GameModeMachine::IsIn("GameModeMultiplayerMainMenu") && !Driver() &&
            (std::ranges::any_of(Find::All<UITimerCountDown>(), isShown) ||
             std::ranges::any_of(Find::All<UITrick>(), isShown));
 }
 
 bool ClockIsHidden() {
     const InputiPhone* const driver = Driver();
-    return IsInMode() && GameModeMachine::IsIn("GameModeFreestyle") && driver && driver->allowInput && ScreenIsFree() &&
+    return ModeNow() && GameModeMachine::IsIn("GameModeFreestyle") && driver && driver->allowInput && ScreenIsFree() &&
            !TakenScreen::byPhoto &&
            std::ranges::none_of(Find::All<UITimerCountDown>(), [](const Menu* clock) { return clock->Visibility(); });
 }
@@ -126,7 +102,7 @@ bool IsTakenByNothing() {
 
 // In another language, the number changes its form only when the menu opens again.
 bool CashIsWrong() {
-    return IsInMode() && Database::profile && Language::CurrentLanguage() == LanguageId::English &&
+    return ModeNow() && Database::profile && Language::CurrentLanguage() == LanguageId::English &&
            std::ranges::any_of(Find::All<UXMLController>(), [](const UXMLController* screen) {
                const auto label = screen->IsWired() ? screen->Root()->Find<doc::Label>("cash") : nullptr;
                return label && label->Get() != CashText(Database::profile->cash());
@@ -137,7 +113,7 @@ bool CashIsWrong() {
 bool BodyIsNotAsChosen() {
     const TruckRoot* const truck = GarageScreenController::Truck();
     const auto garages = Find::All<GarageScreenController>();
-    if (!truck || !truck->truckBody || garages.empty() || !garages[0]->IsWired() || !IsInMode()) return false;
+    if (!truck || !truck->truckBody || garages.empty() || !garages[0]->IsWired() || !ModeNow()) return false;
     doc::Element& screen = *garages[0]->DialogRoot();
     const char* const button = screen.Has("mode-garage")     ? "bodytoggle-button"
                                : screen.Has("reward-vision") ? "bodyvision-button"
@@ -148,21 +124,14 @@ bool BodyIsNotAsChosen() {
 
 bool TruckIsWrong() {
     // The main menu shows a truck that can be bought first, and the designer one that nobody has chosen yet
-    if (!IsInMode() || !Database::profile || GameModeMachine::IsIn("GameModeLiveryDesigner") ||
+    if (!ModeNow() || !Database::profile || GameModeMachine::IsIn("GameModeLiveryDesigner") ||
         GameModeMachine::IsIn("GameModeMainMenu"))
         return false;
     const TruckRoot* const truck = OwnTruck();
     return truck && truck->truckInfo && truck->truckInfo->oid != Database::profile->truck;
 }
 
-// ---- All of them
-
-struct Fault {
-    bool (*isThere)();
-    const char* says;
-    int looksAllowed = LastingRule::kLooks, looks = 0;  // how often in a row it may be there, and was
-};
-Fault faults[] = {
+const LastingRule rules[] = {
     {&StartIsCovered, "The player can drive, but what they had opened before still lies over the game"},
     {&CountdownIsCovered, "The match is about to begin, but something lies over the room"},
     {&TimeIsSlow, "Nothing lies over the game, but its time stands still or is slow"},
@@ -175,37 +144,6 @@ Fault faults[] = {
     {&CashIsWrong, "The player reads another amount of cash than they have"},
     {&TruckIsWrong, "The player's truck isn't the one that they have chosen"},
 };
-std::vector<Fault>& OfAreas() {  // those that areas look for themselves: see lasting_rule.h
-    static std::vector<Fault> all;
-    return all;
-}
-std::string lasting;
-
-void Look() {
-    constexpr double kEvery = 0.1;  // seconds
-    static double next = 0;
-    if (Time::Unscaled() < next || !Lifecycle::Playing()) return;
-    next = Time::Unscaled() + kEvery;
-    const auto look = [](Fault& fault) {
-        fault.looks = fault.isThere() ? fault.looks + 1 : 0;
-        if (fault.looks == fault.looksAllowed) lasting = fault.says;
-    };
-    std::ranges::for_each(faults, look);
-    std::ranges::for_each(OfAreas(), look);
-}
-
-std::string NothingLasts(std::string_view) {
-    static const Subscription& eachFrame = *new Subscription(Loop::Add(Stage::End, 0, &Look));
-    (void)eachFrame;
-    return std::exchange(lasting, "");
-}
-
-const TourRule rule{&NothingLasts};
 
 }  // namespace
-
-LastingRule::LastingRule(bool (*isThere)(), const char* says, int looksAllowed) {
-    OfAreas().push_back({isThere, says, looksAllowed});
-}
-
 }  // namespace game

@@ -1,6 +1,5 @@
 // What holds wherever the player comes: nothing is left of where they were before, and all is as it belongs there.
 #include <algorithm>
-#include <string>
 #include <string_view>
 #include <vector>
 
@@ -19,9 +18,7 @@
 #include "game/driving/hud/championship_screen.h"
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/end_screen.h"
-#include "game/driving/input/touch_input.h"
 #include "game/driving/vehicle/truck_root.h"
-#include "game/framework/ui/menu_keys.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/modes/menus/showroom.h"
 #include "game/qa/steps/lasting_rule.h"
@@ -37,11 +34,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-const GameModeBase* ModeNow() {  // nullptr: one is being opened or closed
-    const GameModeMachine* const machine = GameModeMachine::Instance();
-    return machine && !GameModeMachine::loading && !machine->ChangingMode() ? machine->mode.get() : nullptr;
-}
 
 // ---- Nothing is left of the mode before
 
@@ -68,22 +60,11 @@ bool RaceCanBePaused() {
 
 // ---- Who drives sees no results, and hears their engine
 
-const InputiPhone* Driver() {
-    for (const TruckRoot* truck : Find::All<TruckRoot>())
-        if (truck->player && !truck->isRemoteProxy) return dynamic_cast<const InputiPhone*>(truck->inputController.get());
-    return nullptr;
-}
-
-bool IsDriving() {
-    const InputiPhone* const driver = ModeNow() ? Driver() : nullptr;
-    return driver && driver->allowInput && ScreenIsFree() && !UIPause::IsPaused();
-}
-
 template <class Screen> bool IsShown() {
     return std::ranges::any_of(Find::All<Screen>(), [](const Screen* screen) { return screen->Visibility(); });
 }
 bool ResultsCoverRace() {
-    return IsDriving() &&
+    return ModeNow() && IsDriving() &&
            (IsShown<UIEndDragRace>() || IsShown<UIEndDragQualify>() || IsShown<UIEndDragRound>() || IsShown<UIEndScreen>());
 }
 
@@ -162,11 +143,11 @@ const LastingRule rules[] = {
     {&LevelRemains, "The player is in the main menu, but the level or hall where they were is still there"},
     {&RaceCanBePaused, "The player has left the race, but its pause menu still answers to Escape"},
     {&ResultsCoverRace, "The player drives, but results lie over the race"},
-    {&MusicIsWrong, "The music is as loud as elsewhere: full in menus, and softer while the player drives"},
+    {&MusicIsWrong, "The music is soft in a menu, or as loud as there while the player drives"},
     {&ShowroomIsDark, "The main menu's lights are off"},
     {&ShowroomIsSeenFromElsewhere, "The main menu shows its truck by another camera"},
     {&StageIsWrong, "The main menu shows another truck than the one that the player has chosen"},
-    {&RopesAreWrong, "In the main menu, trucks for sale stand behind a rope, and only they"},
+    {&RopesAreWrong, "In the main menu, a truck for sale has no rope before it, or one of the player's own has"},
 };
 
 }  // namespace
