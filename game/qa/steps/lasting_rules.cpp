@@ -5,6 +5,8 @@
 #include "engine/core/time.h"
 #include "engine/scene/find.h"
 #include "engine/ui/doc/element.h"
+#include "engine/ui/sprite/kit_pointers.h"
+#include "engine/ui/survey.h"
 #include "game/data/store/database.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/trick_display.h"
@@ -38,15 +40,13 @@ namespace {
 
 // A popup may stay: the game says something by it, and the player hasn't read it yet.
 bool StartIsCovered() {
-    static bool drove = false, hasMap = false;
+    static bool drove = false;
     static Ref<UXMLDialog> before;
     const InputiPhone* const driver = Driver();
     const bool drives = driver && driver->allowInput;
     UXMLDialog* const top = UXMLDialog::TopModal();
-    if (!std::exchange(drove, drives) && drives)
-        before = dynamic_cast<PopupDialog*>(top) ? nullptr : top, hasMap = TakenScreen::byMap;
-    hasMap &= TakenScreen::byMap;
-    return drives && (hasMap || (top && top == before.Get()));
+    if (!std::exchange(drove, drives) && drives) before = dynamic_cast<PopupDialog*>(top) ? nullptr : top;
+    return drives && top && top == before.Get();
 }
 
 bool CountdownIsCovered() {
@@ -56,6 +56,26 @@ bool CountdownIsCovered() {
     return !ScreenIsFree() || std::ranges::any_of(Find::All<MultiplayerRoomScreen>(), [](const auto* screen) {
         return screen->IsWired() && !screen->Root()->Find("settings")->Has("hidden");
     });
+}
+
+// ---- Who opens a menu
+
+// Boards that come up by themselves are drawn above the pause menu.
+bool PauseMenuIsCovered() {
+    const auto isCovered = [](const ui::sprite::Button* button) {
+        const auto place = ui::sprite::KitPointers::OnScreen(*button);
+        return place && ui::TopmostAt(*place).element;
+    };
+    const UIPause* const menu = Find::First<UIPause>();
+    return menu && UIPause::Visible() && !UXMLDialog::TopModal() && !TakenScreen::byLogin &&
+           std::ranges::any_of(menu->GetAll<ui::sprite::Button>(Where::Below), isCovered);
+}
+
+// While others play on, a menu doesn't stop time, so the truck must be held.
+bool DrivesBehindMenu() {
+    const InputiPhone* const driver = Driver();
+    const bool isPaused = TakenScreen::byPause && UIPause::goesOn && UIPause::goesOn();
+    return driver && driver->allowInput && (isPaused || TakenScreen::byMap || TakenScreen::byBuilder);
 }
 
 // ---- What ends is over
@@ -134,6 +154,8 @@ bool TruckIsWrong() {
 const LastingRule rules[] = {
     {&StartIsCovered, "The player can drive, but what they had opened before still lies over the game"},
     {&CountdownIsCovered, "The match is about to begin, but something lies over the room"},
+    {&PauseMenuIsCovered, "Something lies over the buttons of the pause menu", 4},  // players don't stay there for long
+    {&DrivesBehindMenu, "The player looks at a menu or the map, but their truck still obeys the keys"},
     {&TimeIsSlow, "Nothing lies over the game, but its time stands still or is slow"},
     {&PictureIsEmpty, "No camera shows the player's truck"},
     {&FliesInEvent, "The player takes part in an event, but still flies the drone"},

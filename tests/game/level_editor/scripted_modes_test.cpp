@@ -390,6 +390,8 @@ TEST_F(ScriptedModesTest, InTheDerbyARamScoresAndThePlayersEndIsTheRounds) {
     Run(5.5);
     EXPECT_EQ(Match::host->Round(), 2);
     EXPECT_GT(Match::host->Health(trucks[0]), 0.99f);
+    Run(3);
+    EXPECT_TRUE(dynamic_cast<const InputiPhone&>(*Truck().inputController).allowInput);
     EXPECT_EQ(HudText("hud-error"), "");
 }
 
