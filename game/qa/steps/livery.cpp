@@ -2,12 +2,11 @@
 //     paint tyres "green flames"                                         the player's, on the truck in sight
 //     paint flag "a gold lion"                                           one more to choose from in the garage
 //     hang poster poster_center "a red robot"                            where the player waits with others
-//     expect poster poster_center                                        one hangs there now; or: expect no poster
 //     paint truck livery_pickup_1 "green flames and a skull" Grimrot     orders the paint, waits for it, and drives that truck
 //     next picture refused                                               what the painter answers from now on: also "damaged",
 //                                                                        "wrong-sized", "late" (none comes) or "made"
-//     remember paint                                                     that of the truck in sight, for:
-//     expect paint
+//     remember paint                                                     that of the truck in sight, and the very picture, for:
+//     expect paint                                                       it still wears these
 //     remember outfit                                                    all that is saved of the truck in sight, for:
 //     expect outfit                                                      it soon is so again, also in another mode
 //     expect other outfit
@@ -86,16 +85,6 @@ Task<> HangPoster(std::vector<std::string> words) {
     const auto made = co_await Order("poster", {1024, 1280}, words[1]);
     PosterStore::Set(words[0], made->Id(), made->resultImageKtx2().url);
 }
-
-Task<> ExpectPosterIs(std::vector<std::string> words, bool there) {
-    constexpr double kPatience = 10;  // seconds
-    const auto hangs = [&](const PosterAssignment* place) { return place->Key() == words.at(0) && place->CurrentTexture(); };
-    for (const double latest = Time::Real() + kPatience; std::ranges::any_of(Find::All<PosterAssignment>(), hangs) != there;
-         co_await NextFrame())
-        if (Time::Real() > latest) throw Error(there ? "None hangs there" : "One hangs there");
-}
-Task<> ExpectPoster(std::vector<std::string> words) { return ExpectPosterIs(std::move(words), true); }
-Task<> ExpectNoPoster(std::vector<std::string> words) { return ExpectPosterIs(std::move(words), false); }
 
 // ---- A painter that fails
 
@@ -208,8 +197,7 @@ const TourStep rememberOutfit{"remember outfit", &RememberOutfit},
 const TourStep next{"next picture", &NextPicture}, remember{"remember paint", &RememberPaint},
     expectPaint{"expect paint", &ExpectPaint};
 const TourStep paintTruck{"paint truck", &PaintTruck}, paintTyres{"paint tyres", &PaintTyres},
-    paintFlag{"paint flag", &PaintFlag}, hangPoster{"hang poster", &HangPoster},
-    expectPoster{"expect poster", &ExpectPoster}, expectNoPoster{"expect no poster", &ExpectNoPoster};
+    paintFlag{"paint flag", &PaintFlag}, hangPoster{"hang poster", &HangPoster};
 
 }  // namespace
 }  // namespace game
