@@ -1,4 +1,5 @@
-// Lets tours with several players see whether a level looks the same for all, after their trucks have been through it.
+// Lets tours with several players see whether a level looks the same for all, after their trucks have been through it, and whether
+// all of it is put right for the next turn.
 #include <fmt/format.h>
 
 #include <algorithm>

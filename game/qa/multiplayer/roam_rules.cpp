@@ -288,7 +288,7 @@ const LastingRule rules[] = {
     {&TricksRemain, "The combo has landed, but its tricks are still listed"},
     {&TricksDontCount, "The player's tricks have earned points, and the event doesn't know"},
     {&StartsElsewhere, "The event is about to begin, but the player isn't at its start"},
-    {&SeesNothing, "The player drives, but no camera shows it"},
+    {&SeesNothing, "The player is in free roam, but no camera shows it"},
     {&ABotStays<&Lies>, "A bot lies on its side, and nobody puts it back"},
     {&ABotStays<&PushesInVain>, "A bot pushes against something, and doesn't back out"},
     {&CountsAsBuilder, "The player doesn't build any more, but events still leave them alone"},

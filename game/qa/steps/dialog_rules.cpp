@@ -1,4 +1,5 @@
-// What steps aside comes back, and what the player has left is gone. Both are often forgotten on one of several ways.
+// Dialogs that step aside come back, those that the player has left are gone, and a wheel turns only while something is on its way.
+// All this is often forgotten on one of several ways.
 #include <algorithm>
 #include <memory>
 
@@ -10,6 +11,8 @@
 #include "game/framework/ui/taken_screen.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/qa/steps/lasting_rule.h"
+#include "game/replay/viewer/replay_viewer.h"
+#include "game/screens/levels/store_dialog.h"
 #include "game/screens/menus/main_menu.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
@@ -31,6 +34,16 @@ bool DialogStaysAway() {
     return MenuIsFree() && std::ranges::any_of(Find::All<UXMLDialog>(), [](const UXMLDialog* dialog) {
                return dialog->IsWired() && !dialog->IsClosing() && dialog->State() == UXMLDialog::VisualState::Hidden;
            });
+}
+
+// The store's screens are looked at everywhere, also in the editor. They step aside for each other, a login or a replay.
+bool ScreenStaysAway() {
+    const auto all = Find::All<StoreDialog>();
+    const auto isAway = [](const StoreDialog* screen) {
+        return screen->IsWired() && !screen->IsClosing() && screen->State() == UXMLDialog::VisualState::Hidden;
+    };
+    return std::ranges::any_of(all, isAway) && std::ranges::all_of(all, isAway) && ScreenIsFree() && !TakenScreen::byLogin &&
+           ModeNow() && !Find::First<ReplayViewer>();
 }
 
 bool MenuStaysAway() {
@@ -56,6 +69,7 @@ bool DialogComesAlong() {
 
 const LastingRule rules[] = {
     {&DialogStaysAway, "A dialog has stepped aside for something that is gone, and doesn't come back"},
+    {&ScreenStaysAway, "All screens of the store have stepped aside, and none comes back"},
     {&MenuStaysAway, "The main menu has stepped aside for something that is gone, and doesn't come back"},
     {&WheelTurnsForNothing, "A wheel turns, but nothing is on its way", 100},
     {&DialogComesAlong, "The player has gone elsewhere, but what was open before still lies over it"},

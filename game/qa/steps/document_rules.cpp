@@ -13,11 +13,8 @@
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/doc/shown.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/ui/menu_keys.h"
-#include "game/framework/ui/taken_screen.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/qa/steps/lasting_rule.h"
-#include "game/replay/viewer/replay_viewer.h"
 #include "game/screens/levels/store_dialog.h"
 
 using namespace engine;
@@ -34,16 +31,6 @@ template <class Has> bool AnyOpenDialog(Has has) {
 }
 
 // ---- For a moment only
-
-// A screen steps aside for another one, a login or a replay, and comes back when that has gone.
-bool ScreenStaysAway() {
-    const auto all = Find::All<StoreDialog>();
-    const auto isAway = [](const StoreDialog* screen) {
-        return screen->IsWired() && !screen->IsClosing() && screen->State() == UXMLDialog::VisualState::Hidden;
-    };
-    return std::ranges::any_of(all, isAway) && std::ranges::all_of(all, isAway) && ScreenIsFree() && !TakenScreen::byLogin &&
-           ModeNow() && !Find::First<ReplayViewer>();
-}
 
 bool WaitsForNothing() {
     const NetworkSession* const session = FusionUtility::Runner();
@@ -69,8 +56,7 @@ bool StaysHidden() {
     return AnyOpenDialog([](doc::Element& root) { return root.Find({}, "is-coming") || root.Find({}, "posing"); });
 }
 
-const LastingRule rules[] = {{&ScreenStaysAway, "A screen has stepped aside, and doesn't come back"},
-                             {&EntranceNeverBegins, "Something should have slid in, but can't be seen", 5},
+const LastingRule rules[] = {{&EntranceNeverBegins, "Something should have slid in, but can't be seen", 5},
                              {&StaysHidden, "A star or buttons should be there again, but can't be seen"},
                              {&WaitsForNothing, "The player is asked to wait, but nothing is on its way", 50}};
 

@@ -19,6 +19,6 @@ struct LastingRule {
 const GameModeBase* ModeNow();  // nullptr: one is being opened or closed
 const TruckRoot* OwnTruck();    // nullptr: the player has none here
 const InputiPhone* Driver();    // nullptr: the player sits in no truck
-bool IsDriving();               // and sees nothing else first
+bool IsDriving();               // and nothing lies over the game
 
 }  // namespace game

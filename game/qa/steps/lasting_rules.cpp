@@ -1,4 +1,4 @@
-// What may be so for a moment in any tour, but not for long. It is looked for in each frame, since a step can take minutes.
+// What holds wherever the player drives, and in the garage: what begins is seen, what ends is over, and what is shown is true.
 #include <algorithm>
 #include <utility>
 
@@ -161,7 +161,7 @@ const LastingRule rules[] = {
     {&FliesInEvent, "The player takes part in an event, but still flies the drone"},
     {&DisplaysRemain, "Nobody drives any more, but the run's clock or score is still shown"},
     {&ClockIsHidden, "The run goes on, but its clock isn't shown"},
-    {&IsTakenByNothing, "The keys are kept for something that has gone"},
+    {&IsTakenByNothing, "A photo, the pause menu or the builder has gone, but the game still keeps the keys for it"},
     {&BodyIsNotAsChosen, "The truck's body is hidden or shown, and the garage's button says otherwise"},
     {&CashIsWrong, "The player reads another amount of cash than they have"},
     {&TruckIsWrong, "The player's truck isn't the one that they have chosen"},

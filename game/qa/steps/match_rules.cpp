@@ -157,7 +157,7 @@ const LastingRule rules[] = {
     {&ArenaRemains, "The players are in the room, but an arena is still there"},
     {&StrangeTruckIsInRoom, "There is a truck in the room that belongs to none of the players"},
     {&TruckRemains, "There are more trucks in the room than players"},
-    {&MusicIsOff, "No song follows any more"},
+    {&MusicIsOff, "The music was stopped, and nothing starts it again"},
     {&ScriptsDisplaysRemain, "The match is over, but its script still changes the player's displays"},
     {&OwnRunRemains, "The player watches, but still has the display of their own run"},
     {&HasTwoPauseMenus, "There are two pause menus"},

@@ -51,12 +51,13 @@ bool ScreensRemain() {
     return std::ranges::any_of(left, [](const Ref<Menu>& menu) { return menu && std::ranges::count(seen, menu) > 0; });
 }
 
-// Else Escape would open the pause menu of a race in the garage.
-bool RaceCanBePaused() {
-    const std::string_view mode = ModeNow() ? std::string_view(ModeNow()->typeName) : "";
-    return UIPause::IsPausable() &&
-           (mode == "GameModeMainMenu" || mode == "GameModeGarage" || mode == "GameModeLiveryDesigner");
+bool NobodyDrivesHere() {
+    return ModeNow() && (GameModeMachine::IsIn("GameModeMainMenu") || GameModeMachine::IsIn("GameModeGarage") ||
+                         GameModeMachine::IsIn("GameModeLiveryDesigner"));
 }
+
+// Else Escape would open the pause menu of a race in the garage.
+bool RaceCanBePaused() { return NobodyDrivesHere() && UIPause::IsPausable(); }
 
 // ---- Who drives sees no results, and hears their engine
 
@@ -71,9 +72,8 @@ bool ResultsCoverRace() {
 bool MusicIsWrong() {
     const Jukebox* const music = ModeNow() ? Jukebox::Instance() : nullptr;
     if (!music) return false;
+    if (NobodyDrivesHere()) return music->volume != 100;
     const std::string_view mode = ModeNow()->typeName;
-    if (mode == "GameModeMainMenu" || mode == "GameModeGarage" || mode == "GameModeLiveryDesigner")
-        return music->volume != 100;
     const bool isCareer =
         mode == "GameModeFreestyle" || mode == "GameModePractice" || mode == "GameModeDrag" || mode == "GameModeSideBySide";
     return isCareer && IsDriving() && music->volume == 100;
