@@ -12,7 +12,7 @@ namespace engine {
 // remark, and a text with spaces stands in quotes; \" in it is one, and \\ a backslash. Gives false when a step has failed; the
 // log says which, and a picture shows where.
 Task<bool> PlayTour(Path file, Path pictures);
-// After its last step, since that may have led to a place where something doesn't hold that must in each tour (see TourRule)
+// So long a tour goes on after its last step: that may have led to a place where a rule for all tours is broken (see TourRule).
 constexpr double kTourLooksOn = 2.5;  // seconds
 
 // Plays one line of the tour. Returns why it failed, or an empty text.

@@ -1,5 +1,5 @@
-// What players see of free roam besides the level: display, compass and map. `matches/Displays.txt` holds all texts and buttons at each
-// point of an evening, and is written anew like the matches: see matches_test.cpp.
+// What players see of free roam besides the level: display, compass and map. `Display.txt`, `Compass.txt` and `Map.txt` in `matches`
+// hold all texts and buttons at each point of an evening, and are written anew like the matches: see matches_test.cpp.
 #include <fmt/format.h>
 
 #include <algorithm>
