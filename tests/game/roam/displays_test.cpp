@@ -1,11 +1,8 @@
 // What players see of free roam besides the level: display, compass and map. `Display.txt`, `Compass.txt` and `Map.txt` in `matches`
-// hold all texts and buttons at each point of an evening, and are written anew like the matches: see matches_test.cpp.
+// hold all texts and buttons at each point of an evening.
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cstdlib>
-#include <fstream>
-#include <sstream>
 
 #include "engine/physics/collider.h"
 #include "engine/render/camera.h"
@@ -18,6 +15,7 @@
 #include "game/screens/roam/freeroam_hud.h"
 #include "game/screens/roam/freeroam_map.h"
 #include "tests/game/framework/ui/widget_stage.h"
+#include "tests/game/roam/on_record.h"
 #include "tests/game/tour_step.h"
 
 using namespace engine;
@@ -43,12 +41,6 @@ protected:
     }
     std::function<void()> Tell(std::string what) {
         return [this, what] { seen_ += "  -> " + what + "\n"; };
-    }
-    void CompareWith(const std::string& path) {
-        if (std::getenv("RENEW")) return void(std::ofstream(path) << seen_);
-        std::ostringstream was;
-        was << std::ifstream(path).rdbuf();
-        EXPECT_EQ(seen_, was.str()) << "If you mean it, see the top of matches_test.cpp";
     }
 
     std::string seen_;
@@ -112,7 +104,7 @@ TEST_F(RoamDisplaysTest, TellAnEventFromItsInvitationToTheFireworks) {
     Look("She may again");
     view.showsWinner = view.hasWon = false;
     show(Stage::Results, 5, "Nobody has won");
-    CompareWith("tests/game/roam/matches/Display.txt");
+    ExpectAsOnRecord("Display", seen_);
 }
 
 TEST_F(RoamDisplaysTest, TheCompassPointsToWhereTheyAre) {
@@ -141,7 +133,7 @@ TEST_F(RoamDisplaysTest, TheCompassPointsToWhereTheyAre) {
     look("East, with an event ahead");
     view.drivers.resize(1);
     look("Three have left");
-    CompareWith("tests/game/roam/matches/Compass.txt");
+    ExpectAsOnRecord("Compass", seen_);
 }
 
 TEST_F(RoamDisplaysTest, TheMapLeadsPlacesAndBeginsEvents) {
@@ -195,7 +187,7 @@ TEST_F(RoamDisplaysTest, TheMapLeadsPlacesAndBeginsEvents) {
     view.canJoin = false, view.inEvent = true;
     show("She takes part");
     click("leave-event-btn");
-    CompareWith("tests/game/roam/matches/Map.txt");
+    ExpectAsOnRecord("Map", seen_);
 }
 
 // The camera goes once round the truck in 18 seconds.

@@ -1,12 +1,8 @@
 // A match of each event, always played in the same way by six trucks that go where bots would. `matches/` tells who won, and what a
-// player read and saw meanwhile, for how many seconds: whatever a slip in an event spoils, some line there is different. After a
-// change that means it, RENEW=1 writes them anew. Read what has changed before you keep it.
+// player read and saw meanwhile, for how many seconds: whatever a slip in an event spoils, some line there is different.
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cstdlib>
-#include <fstream>
-#include <sstream>
 
 #include "engine/assets/assets.h"
 #include "engine/core/random.h"
@@ -19,6 +15,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/modes/roam/event_visuals.h"
 #include "tests/game/roam/event_table.h"
+#include "tests/game/roam/on_record.h"
 
 using namespace engine;
 
@@ -308,27 +305,7 @@ private:
     Seen read_, panel_, world_, happened_;
 };
 
-std::vector<std::string> LinesOf(const std::string& text) {
-    std::vector<std::string> lines;
-    std::istringstream in(text);
-    for (std::string line; std::getline(in, line);) lines.push_back(line);
-    return lines;
-}
-
-TEST_P(MatchTest, GoesAsItDid) {
-    const std::string path = "tests/game/roam/matches/" + std::string(FreeroamEventCatalog::MemberName(GetParam())) + ".txt";
-    const std::string now = Play();
-    if (std::getenv("RENEW")) return void(std::ofstream(path) << now);
-    std::ostringstream before;
-    before << std::ifstream(path).rdbuf();
-    const auto was = LinesOf(before.str()), is = LinesOf(now);
-    std::string changes;
-    for (const std::string& line : was)
-        if (!std::ranges::count(is, line)) changes += "- " + line + "\n";
-    for (const std::string& line : is)
-        if (!std::ranges::count(was, line)) changes += "+ " + line + "\n";
-    EXPECT_EQ(changes, "") << path << " says otherwise. If you mean it, see the top of matches_test.cpp";
-}
+TEST_P(MatchTest, GoesAsItDid) { ExpectAsOnRecord(FreeroamEventCatalog::MemberName(GetParam()), Play()); }
 
 INSTANTIATE_TEST_SUITE_P(Events, MatchTest, testing::ValuesIn(FreeroamEventCatalog::Implemented()),
                          [](const auto& info) { return std::string(FreeroamEventCatalog::MemberName(info.param)); });
