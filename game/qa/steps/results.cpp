@@ -69,10 +69,10 @@ void SwitchOn(const std::string& tag) {
 Task<> SeedLevel(Words words) {
     if (words.size() < 2 || words.size() > 3) throw ArgumentError("Say the number of a template, and a name");
     GameModeMachine& modes = *GameModeMachine::Instance();
-    // Who has just signed in gets their career, and with it the menu anew. That takes the editor's turn if it comes at the same time
-    while (!GameModeMachine::IsIn("GameModeLevelEditor"))
+    do
         co_await modes.ChangeModeAsync(
             std::make_shared<GameModeLevelEditor>(LocalLevels::Templates().at(std::stoi(words[0]) - 1)));
+    while (!GameModeMachine::IsIn("GameModeLevelEditor"));  // who has just signed in may get the menu anew instead
     co_await ModesAreOn();
     if (words.size() == 3) {
         if (const int seed = std::atoi(words[2].c_str())) co_await BuildByChance(unsigned(seed));
