@@ -203,7 +203,8 @@ test('what a world keeps counts for its owner, and its old checkpoints make room
   assert.ok(named().includes(beforeRestore), 'what stood before a restore stays');
   const there = fs.readdirSync(path.join(backend.folder, UPLOADS)).map(decodeURIComponent);
   assert.ok(named().every(name => there.includes(name)) && !there.includes(first[0]));
-  const send = who => backend.send('POST', 'files/e.bin', new Uint8Array(15 * MB), who);
+  // Whoever is refused before all is sent may lose the line before they hear the answer.
+  const send = (who, tries = 5) => backend.send('POST', 'files/e.bin', new Uint8Array(15 * MB), who).catch(error => tries > 1 ? send(who, tries - 1) : Promise.reject(error));
   assert.match((await send(vera)).error, /your share/);
   assert.equal((await send(friend)).status, 201, 'what he has built there is hers');
   assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(MB)}, vera)).status, 200);
