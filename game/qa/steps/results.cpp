@@ -47,17 +47,6 @@ Task<LevelPtr> Seeded() {
     co_return level.Value();
 }
 
-// The editor switches on what a template offers a moment after it has opened.
-Task<> ModesAreOn() {
-    constexpr double kPatience = 10;  // seconds
-    const auto isOn = [](const GameModeData* mode) { return mode->GameModeEnabled(); };
-    const double latest = Time::Real() + kPatience;
-    while (std::ranges::none_of(Find::First<GameModesData>(Inactive::Include)->AvailableModes(), isOn)) {
-        if (Time::Real() > latest) throw Error("The template offers no mode");
-        co_await NextFrame();
-    }
-}
-
 void SwitchOn(const std::string& tag) {
     auto& modes = *Find::First<GameModesData>(Inactive::Include);
     const auto available = modes.AvailableModes();
@@ -73,7 +62,6 @@ Task<> SeedLevel(Words words) {
         co_await modes.ChangeModeAsync(
             std::make_shared<GameModeLevelEditor>(LocalLevels::Templates().at(std::stoi(words[0]) - 1)));
     while (!GameModeMachine::IsIn("GameModeLevelEditor"));  // who has just signed in may get the menu anew instead
-    co_await ModesAreOn();
     if (words.size() == 3) {
         if (const int seed = std::atoi(words[2].c_str())) co_await BuildByChance(unsigned(seed));
         else SwitchOn(words[2]);
