@@ -78,22 +78,6 @@ bool IsLoopback(std::string_view host) {
            (host.starts_with("127.") && host.find_first_not_of("0123456789.") == host.npos);
 }
 
-bool IsOfHouse(std::string_view address) {
-    const std::string digits(address.substr(0, address.find('%')));  // "fe80::1%eth0": behind the sign stands the way there
-    in6_addr six{};
-    in_addr four{};
-    if (inet_pton(AF_INET6, digits.c_str(), &six) == 1) {
-        const uint8_t* const bytes = six.s6_addr;
-        if (!IN6_IS_ADDR_V4MAPPED(&six))
-            return IN6_IS_ADDR_LOOPBACK(&six) || (bytes[0] & 0xfe) == 0xfc || IN6_IS_ADDR_LINKLOCAL(&six);
-        std::memcpy(&four, bytes + 12, sizeof four);
-    } else if (inet_pton(AF_INET, digits.c_str(), &four) != 1) return false;
-    const uint32_t ip = ntohl(four.s_addr), a = ip >> 24, b = ip >> 16 & 255;
-    const bool isOfNetwork = a == 100 && b >= 64 && b < 128;  // of a VPN between one's own machines, or inside a provider
-    return a == 10 || a == 127 || (a == 172 && b >= 16 && b < 32) || (a == 192 && b == 168) || (a == 169 && b == 254) ||
-           isOfNetwork;
-}
-
 std::string FilePathOf(std::string_view url) {
     const Address address(url);
     return address.Part(CURLUPART_SCHEME) == "file" ? address.Part(CURLUPART_PATH, CURLU_URLDECODE) : "";
@@ -115,25 +99,6 @@ std::string Web::Escape(std::string_view text) {
         else escaped += {'%', kDigits[(c >> 4) & 15], kDigits[c & 15]};
     }
     return escaped;
-}
-
-std::string OwnAddressTo(const std::string& address) {
-    addrinfo wanted{};
-    wanted.ai_flags = AI_NUMERICHOST, wanted.ai_socktype = SOCK_DGRAM;
-    addrinfo* there = nullptr;
-    if (getaddrinfo(address.c_str(), "9", &wanted, &there) != 0) return "";
-    const int line = socket(there->ai_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    sockaddr_storage here{};
-    socklen_t size = sizeof here;
-    char digits[NI_MAXHOST] = "";
-    // For datagrams, this only chooses the way
-    if (connect(line, there->ai_addr, there->ai_addrlen) == 0 &&
-        getsockname(line, reinterpret_cast<sockaddr*>(&here), &size) == 0)
-        getnameinfo(reinterpret_cast<sockaddr*>(&here), size, digits, sizeof digits, nullptr, 0, NI_NUMERICHOST);
-    close(line);
-    freeaddrinfo(there);
-    const std::string own = digits;
-    return own.substr(0, own.find('%'));
 }
 
 // Whether a program on this machine listens at the port. Sends nothing and needn't wait: within the machine, connecting

@@ -32,7 +32,6 @@ std::shared_ptr<User> MakeUser(const Map& answer) {
 std::shared_ptr<User> SignIn(const Map& answer, const std::string& token, Remember remember) {
     // Files are named after the players who own them.
     if (!Files::IsPlainName(answer["objectId"].Text()) || token.empty()) throw Fault(100, "Invalid response from server");
-    if (Client::beforeSignIn) Client::beforeSignIn();
     const auto user = MakeUser(answer);
     user->SetAsServer("sessionToken", token);
     Now().user = user;

@@ -1,7 +1,8 @@
 // All functions that the game can call. A call of an unknown one gets the protocol's error 141.
 require('./guards');
+require('./key_proof');
+require('./session_proof');  // for games that know no keys yet
 require('./accounts');
-require('./session_proof');
 require('./new_passwords');
 require('./archived_liveries');
 require('./assistant');
