@@ -27,12 +27,22 @@ function blockOf(address = '') {
 }
 
 // Each proxy appends the address that has sent it the request. So the last address that isn't one of our proxies is the
-// sender. The ones before it may be invented.
-function senderOf({socket, headers}) {
-  const passedOn = String(headers['x-forwarded-for'] ?? '').split(',').map(one => plain(one.trim()));
-  let sender = plain(socket.remoteAddress);
-  while (isProxy(sender) && isIP(passedOn.at(-1))) sender = passedOn.pop();
-  return blockOf(sender);
+// client's. The ones before it may be invented. A connection with TLS ends here and not at a proxy, so all of them are.
+function clientOf({socket, headers}) {
+  const passedOn = socket.encrypted ? [] : String(headers['x-forwarded-for'] ?? '').split(',').map(one => plain(one.trim()));
+  let client = plain(socket.remoteAddress);
+  while (isProxy(client) && isIP(passedOn.at(-1))) client = passedOn.pop();
+  return client;
+}
+const senderOf = request => blockOf(clientOf(request));
+
+// Whether the client speaks TLS, with us or with one of our proxies.
+const isSecure = ({socket, headers}) => Boolean(socket.encrypted) || (isProxy(socket.remoteAddress) && /^https\b/i.test(headers['x-forwarded-proto']));
+
+// For express, whose own rules know nothing of connections that a proxy merely passes on.
+function tellClient(request, response, next) {
+  Object.defineProperties(request, {ip: {value: clientOf(request)}, protocol: {value: isSecure(request) ? 'https' : 'http'}});
+  next();
 }
 
-module.exports = {PLAYERS, isProxy, blockOf, senderOf};
+module.exports = {PLAYERS, isProxy, blockOf, senderOf, tellClient};

@@ -12,7 +12,7 @@ const {links} = require('./links');
 const {plain} = require('./names');
 const {isReady} = require('../keep');
 const {createServer} = require('../one_by_one');
-const {isProxy} = require('../proxy');
+const {tellClient} = require('../proxy');
 const {Reports} = require('./reports');
 const {Sessions} = require('./sessions');
 const {support} = require('./support');
@@ -87,7 +87,7 @@ async function main(where, port, host = '127.0.0.1') {
   const form = [wholeRequest, wholeForm(folder), formTurn, (request, response, next) => readForm(request.whole, request, response, next)];
 
   const app = express();
-  app.set('trust proxy', isProxy);  // the operator's proxy tells the sender's address: see backend/README.md
+  app.use(tellClient);
   let devices;
   const sessions = new Sessions();
   const own = () => ownIn(folder, 'config.json') ?? {};

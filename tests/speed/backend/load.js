@@ -4,12 +4,13 @@
 // Start a backend on an empty folder, which this fills with a year of a town, and end what else the machine does. First each call is
 // made alone, and its processor time shown. Then players come, each doing one thing every 2 to 6 seconds, until 5 % of the answers
 // take over 0.3 s. All that takes six minutes. With PLAYERS, so many come at once; with "calls", nobody does. ADDRESS names the
-// backends if there are several on the folder's data.
+// backends if there are several on the folder's data. Players speak TLS, as games do, unless it begins with "http:".
 // All of them share this machine's address, so the backend must be told that they may.
 //   GRAVELMAW_PLAYERS_PER_ADDRESS=20000 server/backend/start /tmp/town 7400 & server/node tests/speed/backend/load.js /tmp/town
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');
 const http = require('node:http');
+const https = require('node:https');
 const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
 const actions = require('./actions');
@@ -21,7 +22,7 @@ if (!folder || folder === '--help') {
 }
 const players = Number(rest[0]) || 0, isForCalls = rest[0] === 'calls';
 const addresses = rest.filter(one => one.startsWith('http'));
-if (!addresses.length) addresses.push(fs.readFileSync(path.join(folder, 'address'), 'utf8').trim());
+if (!addresses.length) addresses.push(fs.readFileSync(path.join(folder, 'address'), 'utf8').trim().replace('http:', 'https:'));
 
 const ACCOUNTS = 20_000;
 const CALLS_ALONE = 50;
@@ -33,15 +34,18 @@ const WARM_UP = 8, MEASURED = 30;            // seconds
 // ---- Calls
 
 const {appId, dotNetKey} = JSON.parse(fs.readFileSync(path.join(folder, 'keys.json')));
-const agent = new http.Agent({keepAlive: true, maxSockets: Infinity});
+const web = addresses[0].startsWith('https:') ? https : http;
+// Each player's own, since each game agrees on keys with the server anew.
+const lines = new Map();
+const lineOf = player => lines.get(player) ?? lines.set(player, new web.Agent({keepAlive: true, rejectUnauthorized: false})).get(player);
 
 // Sends a call. Returns the milliseconds until the answer, and the error if there was one.
 function call(player, action) {
   const body = JSON.stringify(action.parameters(player)), began = performance.now();
   return new Promise(resolve => {
     const done = error => resolve({ms: performance.now() - began, error});
-    const request = http.request(`${addresses[player % addresses.length]}/functions/${action.function}`, {
-      agent, method: 'POST', timeout: 30_000, headers: {
+    const request = web.request(`${addresses[player % addresses.length]}/functions/${action.function}`, {
+      agent: lineOf(player), method: 'POST', timeout: 30_000, headers: {
         'X-Parse-Application-Id': appId, 'X-Parse-Windows-Key': dotNetKey, 'X-Parse-Session-Token': `r:load${player}`,
         'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(body),
       },
