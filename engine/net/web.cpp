@@ -109,7 +109,17 @@ Subscription Web::Answer(StandIn function) {
 
 // ---- For callers
 
+// Links may say "http" although their server is known by TLS: older ones, and those from behind a proxy that doesn't tell the server how
+// players reach it.
+static std::string ByTls(std::string url) {
+    constexpr std::string_view kPlain = "http://";
+    if (!url.starts_with(kPlain) || IsTrusted(url)) return url;
+    std::string secure = "https://" + url.substr(kPlain.size());
+    return IsTrusted(secure) ? secure : url;
+}
+
 WebCall Web::Send(WebRequest request, Cancel cancel) {
+    if (request.foreign) request.url = ByTls(std::move(request.url));
     auto transfer = std::make_shared<Transfer>(std::move(request));
     if (anyStandIns) Main::Post([transfer] { AskStandIns(transfer); });
     else WebThread::Add(transfer);
