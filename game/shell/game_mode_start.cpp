@@ -1,4 +1,5 @@
 // Starts the game: all that happens from the first frame to the first mode.
+#include "engine/app/options.h"
 #include "engine/core/log.h"
 #include "game/data/store/database.h"
 #include "game/data/store/settings.h"
@@ -18,6 +19,8 @@ using namespace engine;
 
 namespace game {
 namespace {
+
+const OwnOption with{"--with"};
 
 void SyncAnalyticsUserId() {
     const auto user = ParseAccountAPI::User();
@@ -60,7 +63,8 @@ Task<> GameModeMachine::StartGame() {
 Task<> GameModeMachine::StartServices() {
     try {
         loggedIn_ = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);
-        co_await HomeServer::Find();
+        HomeServer::isDriving = [] { return Instance() && Instance()->mode && Instance()->mode->IsGameplayMode(); };
+        co_await HomeServer::Find(with.Given());
         co_await ParseUtil::InitializeParse();
         SyncAnalyticsUserId();
     } catch (...) {

@@ -1,6 +1,6 @@
-// The backend's main process; see ./start. When everything is ready, it prints "ready", its address, its id and the clients'
-// key. It doesn't answer players itself: it keeps the database and the worker processes running, and only ends at errors
-// that the operator has to fix.
+// The backend's main process; see ./start. When everything is ready, it prints "ready", its address, its id, the clients' key, and its
+// own key as players type it. It doesn't answer players itself: it keeps the database and the worker processes running, and only ends
+// at errors that the operator has to fix.
 const {randomBytes} = require('node:crypto');
 const {once} = require('node:events');
 const fs = require('node:fs');
@@ -52,7 +52,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   fs.mkdirSync(folder, {recursive: true});
   process.chdir(folder);  // the folder "files" for uploads is looked for there
   if (database) freshCopy.take(folder);
-  const keys = keysIn(folder), pem = ownKey(folder);
+  const keys = keysIn(folder), pem = ownKey.pemIn(folder);
   const settings = (async () => {
     await database?.start();
     const free = await listen(Number(port), host, one => workers.take(one));
@@ -63,7 +63,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   if (database) freshCopy.leave(folder, () => database.writeAll());
   fs.writeFileSync(path.join(folder, 'address'), url);  // for the operator's commands
   disk.watch();
-  console.log('ready', url, keys.appId, keys.dotNetKey);
+  console.log('ready', url, keys.appId, keys.dotNetKey, ownKey.inLetters(pem));
 }
 
 main(...process.argv.slice(2)).catch(error => {

@@ -46,6 +46,8 @@ std::shared_ptr<Runner>& Chosen() {
 WebRequest Command::Build() const {
     const Server& server = SignedIn::Where();
     WebRequest request{.url = Web::Join(server.url, path), .method = method == "GET" ? "GET" : "POST"};
+    // It may be sent anew when the player has connected to another server, which must not get the session.
+    request.key = TrustedKey(request.url);
 
     Headers& headers = request.headers;
     headers.emplace_back("X-Parse-Application-Id", server.id);

@@ -117,6 +117,16 @@ std::vector<std::string> KeysFrom(std::string_view prefix) {
     return keys;
 }
 
+void RenamePlace(const std::string& before, const std::string& now) {
+    const CacheManifest::Records all = manifest.All();  // a copy, since setting them changes it
+    for (const auto& [key, record] : all)
+        if (record.from == before) {
+            CacheRecord renamed = record;
+            renamed.from = now;
+            manifest.Set(key, renamed);
+        }
+}
+
 void Promote(std::string_view key) { SetTier(key, CacheTier::Persistent); }
 
 void SetTier(std::string_view key, CacheTier tier) {

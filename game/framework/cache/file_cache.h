@@ -68,6 +68,7 @@ void Maintain();  // lets go of what has expired, and of the least used where th
 
 // The server at which the player is. Servers name their pictures by ids, and one may give its own the id of another's.
 inline std::string place;
+void RenamePlace(const std::string& before, const std::string& now);
 
 // Statistics of the cache.
 struct Counts {

@@ -7,6 +7,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
+#include "game/online/backend/home_server.h"
 #include "game/replay/session/replay_session.h"
 #include "game/screens/replay/library_dialog.h"
 #include "game/screens/social/inbox_tab.h"
@@ -47,7 +48,7 @@ void ProfileMenuTab::SignIn(std::function<void()> then) {
 
 void ProfileMenuTab::ShowGate(std::string_view element, bool shown) const {
     ShowElement(*panel_, element, shown);
-    panel_->Find(element)->Class("is-offline", !ParseUtil::IsInitialized());
+    panel_->Find(element)->Class("is-offline", !ParseUtil::IsInitialized() && !HomeServer::IsReplaced());
 }
 
 Task<bool> ProfileMenuTab::HasAccount() {

@@ -142,7 +142,7 @@ Task<> SocialTab::InviteFriends() {
         if (self) self->ClaimInvitation().Forget();
     };
     if (SocialPoints::DebugClaimGate(claim)) co_return;
-    const std::string server = HomeServer::Address();
+    const std::string server = HomeServer::Invitation();
     Screen::SetClipboard(Language::GetTranslation(
         server.empty() ? LanguageKey("invitation", "Play Gravelmaw. Come join me! My name there is {0}.").With(user->Name())
                        : LanguageKey("invitation_with",

@@ -1,13 +1,14 @@
-// Proves to a game that this is the server that gave it its session. An address may lead to another server than yesterday, and
-// servers tell their ids to everybody. So before a game sends a session that it has kept, it asks whether the server knows it.
-const {createHash, createHmac} = require('node:crypto');
+// For games that know no keys of servers; newer ones use key_proof.js. Proves that this is the server that gave a game its session. An
+// address may lead to another server than yesterday, and servers tell their ids to everybody. So before such a game sends a session
+// that it has kept, it asks whether the server knows it.
+const {createHmac} = require('node:crypto');
 const {lookup} = require('node:dns/promises');
 const {BlockList, isIP} = require('node:net');
 const {define, anybody, perMinute} = require('./rights');
 const {Id, Text, Words} = require('./forms');
+const tokenOf = require('./kept_sessions');
 const failures = require('../failures');
 const {isProxy} = require('../../proxy');
-const {sql} = require('../sql');
 
 // Addresses that each house gives to its own machines.
 const ofHouses = new BlockList();
@@ -79,8 +80,7 @@ const keyFor = (token, from) => from && from === plain(failures.response().req.i
 // holds for this address alone. `word`, `from`: see above.
 const QUESTION = {player: Id, session: Text(64), question: Text(64), address: Words(300), word: Words(64), from: Words(64)};
 define('ProveSession', anybody, perMinute(300), QUESTION, async ({params: {player, session, question, address, word, from}}) => {
-  const all = await sql('SELECT "sessionToken" AS token FROM "_Session" WHERE "user" = $1 AND ("expiresAt" IS NULL OR "expiresAt" > $2)', [player, new Date()]);
-  const known = all.find(({token}) => createHash('sha256').update(token).digest('hex') === session);
-  if (!known || (address && !isSignedIn(address, known.token, word) && !await isOurs(address))) return {};
-  return {proof: signed(keyFor(known.token, from), `${question} ${address}`)};
+  const known = await tokenOf(player, session);
+  if (!known || (address && !isSignedIn(address, known, word) && !await isOurs(address))) return {};
+  return {proof: signed(keyFor(known, from), `${question} ${address}`)};
 });
