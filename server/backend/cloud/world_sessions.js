@@ -167,9 +167,10 @@ define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (
 // The number of players in each world, by its id.
 const playersByWorld = () => visits.countByWords();
 
-// Those of these worlds where the player has a plot.
+// Those of these worlds where the player has a plot. Their game reads all that stands there, so it must be theirs to choose: a
+// plot counts once they have been there.
 const withPlotOf = async (user, ids) => new Set(!user ? [] : (await sql(
-  'SELECT DISTINCT "worldId" AS id FROM "BuildPlot" WHERE "worldId" = ANY($1) AND assigned = $2 AND "deletedAt" IS NULL', [ids, user.id])).map(one => one.id));
+  'SELECT DISTINCT "worldId" AS id FROM "BuildPlot" WHERE "worldId" = ANY($1) AND assigned = $2 AND "deletedAt" IS NULL AND visited IS NOT false', [ids, user.id])).map(one => one.id));
 
 define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
   const players = await playersByWorld(), first = firstOf(request), count = request.params.returnCount;

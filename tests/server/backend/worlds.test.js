@@ -145,10 +145,13 @@ test('who builds in a world finds it, and nobody fills a stranger\'s list with p
 
   await visit(ted, 2), await give('his', ted), await give('hers', lea);
   await call(owen, 'buildworld_updateSettings_v2', {objectId: worldId, password: ''});  // so it is the plot that counts
+  // Games download the worlds in which they build.
+  const buildsIn = async as => (await call(as, 'buildworld_list_v2', {returnCount: 50})).worlds.filter(one => one.isBuilder).map(one => one.name);
+  assert.deepEqual([await buildsIn(ted), await buildsIn(lea)], [['Home'], []], 'though she sees it, since it is public');
   await call(owen, 'buildworld_setListed_v2', {objectId: worldId, listed: false});
   assert.deepEqual([await listed(ted), await listed(lea), await listed(zoe)], [['Home'], [], []], 'she has never been there');
   await visit(lea, 3);
-  assert.deepEqual(await listed(lea), ['Home']);
+  assert.deepEqual([await listed(lea), await buildsIn(lea)], [['Home'], ['Home']]);
   await call(owen, 'buildworld_setListed_v2', {objectId: worldId, listed: true});
   for (const name of ['Second', 'Third', 'Fourth']) await found(name);
   assert.deepEqual([(await listed(ted)).includes('Home'), (await listed(zoe)).includes('Home')], [true, false]);
