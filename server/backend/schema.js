@@ -210,7 +210,7 @@ const indexes = [
   ['FacebookScreenshot', '("user")'],
   ['JoinCode', '("joinCode")'],
   ['JoinCode', '("user")'],
-  ['EventRecord', '("EventType", "BestScore" DESC, "createdAt" DESC)'],
+  ['EventRecord', '("EventType", "BestScore" DESC, "updatedAt")'],
   ['EventRecord', '("user")'],
   ['EventRecord', '("liveryId")'],
   ['EventWin', '("user", "createdAt" DESC)'],

@@ -38,8 +38,8 @@ define('GetEventLeaderboards', anybody, perMinute(60), {limit: PageSize(MOST)}, 
   const boards = {}, records = await find('EventRecord', `
     JOIN unnest($1::text[]) kind ON "objectId" IN (
       SELECT best."objectId" FROM "EventRecord" best JOIN "_User" player ON player."objectId" = best."user"
-      WHERE best."EventType" = kind AND player."isBannedFromEvents" IS NOT TRUE ORDER BY best."BestScore" DESC, best."createdAt" DESC LIMIT $2)
-    ORDER BY "BestScore" DESC, "createdAt" DESC`, [KINDS, request.params.limit], 'user');
+      WHERE best."EventType" = kind AND player."isBannedFromEvents" IS NOT TRUE ORDER BY best."BestScore" DESC, best."updatedAt" LIMIT $2)
+    ORDER BY "BestScore" DESC, "updatedAt"`, [KINDS, request.params.limit], 'user');
   for (const record of records) {
     const board = boards[record.get('EventType')] ??= [], user = record.get('user');
     board.push(wire(record, {Username: user.get('username'), userId: user.id, Rank: board.length + 1}));

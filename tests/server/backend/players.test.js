@@ -141,11 +141,11 @@ test('points are given once, messages are read once, bans hold until they are li
   assert.deepEqual(await call(cleo, 'mp_listBans', {ownerObjectId: id}), []);
 });
 
-test('the best of each event leads its board', async () => {
-  const [emil, fred] = await Promise.all(['Emil', 'Fred'].map(name => backend.join(name)));
-  for (const [who, score] of [[emil, 50], [fred, 70], [emil, 60], [fred, 10]]) await call(who, 'PostEventRecord_v2', {eventType: 'SumoRing', score});
+test('the best of each event leads its board, and of equals the earlier', async () => {
+  const [emil, fred, greg] = await Promise.all(['Emil', 'Fred', 'Greg'].map(name => backend.join(name)));
+  for (const [who, score] of [[emil, 50], [fred, 70], [emil, 60], [fred, 10], [greg, 70]]) await call(who, 'PostEventRecord_v2', {eventType: 'SumoRing', score});
   await call(emil, 'PostEventWin_v2', {eventType: 'SumoRing'});
-  assert.deepEqual((await call(emil, 'GetEventLeaderboards', {limit: 25})).SumoRing.map(one => [one.Username, one.BestScore, one.Rank]), [['Fred', 70, 1], ['Emil', 60, 2]]);
+  assert.deepEqual((await call(emil, 'GetEventLeaderboards', {limit: 25})).SumoRing.map(one => [one.Username, one.BestScore, one.Rank]), [['Fred', 70, 1], ['Greg', 70, 2], ['Emil', 60, 3]]);
   assert.deepEqual((await call(emil, 'GetEventChampions', {days: 7, limit: 25})).champions.map(one => [one.Username, one.Wins]), [['Emil', 1]]);
 });
 
