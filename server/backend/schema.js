@@ -38,6 +38,7 @@ const classes = {
   Rating: {levelId: 'String', Level: 'PublishedLevel', User: '_User', Rating: 'Number', Review: 'String'},
   Leaderboards: {
     levelId: 'String', GameMode: 'String', period: 'Number', periodEnd: 'Number', cadence: 'String', user: '_User',
+    drivenScore: 'Number',  // only of runs that came after their season, which LevelScore ranks: see cloud/boards.js
     LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String', bestCombo: 'Number', replayUrl: 'String',
   },
   LevelGroup: {

@@ -3,11 +3,11 @@ const {MASTER, wrong} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Decimal, Whole, Upload, Maybe, List, PageSize, SLICE} = require('./forms');
 const {owned, inTurn} = require('./records');
-const {FIGURES, Ladder, attachReplay} = require('./ladders');
+const {FIGURES, Ladder, scoreOf, attachReplay} = require('./ladders');
 const {given} = require('../files');
 const {sql} = require('../sql');
 const {visibleLevel, countPlay} = require('./levels');
-const {BOARDS, isTimed, isPossible} = require('./scores');
+const {BOARDS, isTimed, lead, isPossible} = require('./scores');
 const {CADENCES, seasonOf} = require('./seasons');
 const {askedLeague, eventOf} = require('./league_records');
 const {eventBoard} = require('./league_standings');
@@ -16,6 +16,7 @@ const {rotationAt} = require('./rotations');
 const MOST_SAMPLES = 50;
 const BOARD_WITH_REPLAYS = 10;  // ranks that others can race against
 const LONGEST_WAIT = 60 * 24 * 3600;  // seconds
+const MOST_AHEAD = 100_000_000;  // no run can be better than another by so much
 
 const periodOf = level => seasonOf(level).periodStart ?? 0;
 
@@ -34,6 +35,17 @@ function drivenAt({user, params: {waited}}) {
   return waited <= LONGEST_WAIT && at >= user.createdAt ? at : Date.now();
 }
 
+// Nobody can check when a run was really driven. So whoever was first when a season ended stays it. Better runs that come later keep
+// their scores, but rank just behind what led then, the best of them first. If nobody had driven, there is no place to defend.
+async function figuresAfter(board, {user, params: {levelScore: drivenScore}}, end) {
+  const first = await board.first(), mode = board.place.GameMode;
+  const held = first && first.createdAt < end ? Math.round(first.get('LevelScore')) : drivenScore, ahead = lead(mode, drivenScore, held);
+  if (ahead <= 0) return {LevelScore: drivenScore, drivenScore};
+  // Less than a point or millisecond, so nobody else comes in between
+  const behind = first.get('user')?.id === user.id ? -0.25 : 1 - ahead / MOST_AHEAD;
+  return {LevelScore: held + (isTimed(mode) ? behind : -behind), drivenScore};
+}
+
 // All players see the names of a level's boards, so only known names are accepted. `waited`: seconds since the end of the run.
 define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), waited: Whole, ...FIGURES}, async request => {
   const {gamemode: mode, levelScore: score} = request.params;
@@ -41,10 +53,12 @@ define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemod
   await countPlay(level.id, request);
   if (isTimed(mode) && score === 0) return {replayBoards: []};  // the player has not finished
   if (!isPossible(mode, score)) wrong('No run can reach that.');
-  const board = boardOf(level, mode, period);
-  await inTurn(`score ${user.id}`, () => board.take(user, request.params, {cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0}));
+  const board = boardOf(level, mode, period), isOver = period < periodOf(level);
+  await inTurn(`score ${user.id}`, async () => board.take(user, request.params, {
+    cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0, ...isOver && await figuresAfter(board, request, season.nextRolloverAt),
+  }));
   // The player's best may also be this very run, if it was sent before and the line broke ahead of its replay.
-  const best = await board.runOf(user), lacksReplay = best?.get('LevelScore') === score && !best.get('replayUrl');
+  const best = await board.runOf(user), lacksReplay = best && scoreOf(best) === score && !best.get('replayUrl');
   return {replayBoards: lacksReplay && await board.rankOf(best) <= BOARD_WITH_REPLAYS ? [nameOf(period)] : []};
 });
 
@@ -53,7 +67,7 @@ define('AttachLeaderboardReplay_v1', account, perMinute(60), {level: Id, gamemod
   const {gamemode, levelScore, boards, replayFile} = request.params, level = await visibleLevel(request);
   const file = await given(replayFile) ?? wrong('The replay must be uploaded first.');
   const period = periodIn(boards), run = period >= 0 && await boardOf(level, gamemode, period).runOf(request.user);
-  if (!run || run.get('LevelScore') !== levelScore) return {attached: []};
+  if (!run || scoreOf(run) !== levelScore) return {attached: []};
   await attachReplay(run, file);
   return {attached: [nameOf(period)]};
 });

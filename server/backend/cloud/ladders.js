@@ -2,7 +2,7 @@
 // leagues have one for each event and season. Ranks come from run_counts.js.
 const {MASTER} = require('./checks');
 const {Words, Whole} = require('./forms');
-const {read, findOne, wire} = require('./records');
+const {read, find, findOne, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {worth, lead} = require('./scores');
 const {TIME, NARROW, total, before} = require('../run_counts');
@@ -38,11 +38,14 @@ class Ladder {
   runOf(user) {
     return user && findOne(this.className, {...this.place, user}, 'user');
   }
+  async first() {
+    return (await find(this.className, `WHERE ${this.where} ORDER BY ${this.sorts} LIMIT 1`, this.values, 'user'))[0];
+  }
   // Stores a run with its FIGURES, and returns it, or undefined if the player already has a better one. Call it inside the
-  // player's inTurn().
+  // player's inTurn(). `more`: other fields, also in place of these.
   async take(user, {levelScore, horsepower, truckoid, liveryId, bestCombo}, more) {
     const best = await this.runOf(user);
-    if (best && lead(this.place.GameMode, levelScore, best.get('LevelScore')) <= 0) return undefined;
+    if (best && lead(this.place.GameMode, levelScore, scoreOf(best)) <= 0) return undefined;
     return (best ?? new Parse.Object(this.className, {...this.place, user})).save(
       {LevelScore: levelScore, HorsePower: horsepower, TruckOID: truckoid, liveryId, bestCombo, replayUrl: '', ...more}, MASTER);
   }
@@ -79,11 +82,13 @@ class Ladder {
   }
 }
 
-const rowOf = (run, rank) =>
-  ({...run, Rank: rank, ...(run.replayUrl && {replayUrl: files.adapter.getFileLocation(undefined, run.replayUrl)})});
+// Runs are ranked by LevelScore. One that came after its season also has `drivenScore`, which is what players see.
+const scoreOf = run => run.get('drivenScore') ?? run.get('LevelScore');
+const rowOf = ({drivenScore, ...run}, rank) =>
+  ({...run, LevelScore: drivenScore ?? run.LevelScore, Rank: rank, ...(run.replayUrl && {replayUrl: files.adapter.getFileLocation(undefined, run.replayUrl)})});
 
 // Plain SQL keeps the run's date of change, by which equal runs are ranked. Only the file's name is stored, since the
 // server's address may change.
 const attachReplay = (run, file) => sql(`UPDATE "${run.className}" SET "replayUrl" = $1 WHERE "objectId" = $2`, [file.name(), run.id]);
 
-module.exports = {FIGURES, Ladder, attachReplay};
+module.exports = {FIGURES, Ladder, scoreOf, attachReplay};

@@ -11,10 +11,10 @@ function boundary(cadence, ahead, at) {
 }
 
 // The level's season at this time, in the fields that the game reads. Times before its first season count for that one.
-function seasonOf(level, at = Date.now()) {
-  const cadence = level.get('LeaderboardRollover');
+function seasonOf(level, time = Date.now()) {
+  const cadence = level.get('LeaderboardRollover'), first = level.get('LeaderboardPeriodStart');
   if (!level.get('SeasonalLeaderboard')) return {levelId: level.id, seasonal: false};
-  const periodStart = Math.max(boundary(cadence, 0, at), level.get('LeaderboardPeriodStart'));
+  const at = Math.max(time, first), periodStart = Math.max(boundary(cadence, 0, at), first);
   return {levelId: level.id, seasonal: true, cadence, periodStart, nextRolloverAt: boundary(cadence, 1, at)};
 }
 

@@ -355,6 +355,30 @@ test('a run that had to wait for the server counts in the season in which it was
   assert.deepEqual(await scores(), [[500], [600]], 'nobody has waited so long');
 });
 
+test('whoever was first when a season ended stays it, and late runs stand below with their scores', async () => {
+  const [faye, gil, hal, ida] = await Promise.all(['Faye', 'Gil', 'Hal', 'Ida'].map(name => backend.join(name)));
+  const level = await publish(faye, 'Too late'), now = new Date(backend.now()), [first, second] = [1, 2].map(ahead => Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + ahead));
+  await backend.setClock(first - 1000);  // so that the first season begins at a boundary
+  await call(faye, 'SetLevelLeaderboardSeasons', {levelIds: [level], cadence: 'monthly'});
+  await backend.setClock(first + 1000);
+  const post = (as, gamemode, levelScore, days = 0) => call(as, 'PostCommunityLevelScore_v8', {level, gamemode, levelScore, waited: days * DAY / 1000});
+  const board = async gamemode => (await call(faye, 'GetLevelPeriodLeaderboardData_v2', {levelId: level, periodStart: first, gamemode, limit: 9})).rows
+    .map(one => [one.user.username, one.LevelScore, one.Rank]);
+  await post(faye, 'Freestyle', 500), await post(gil, 'Freestyle', 400), await post(faye, 'Drag', 20_000);
+  await backend.setClock(second + 1000);
+
+  await post(hal, 'Freestyle', 700, 2), await post(ida, 'Freestyle', 900, 2), await post(gil, 'Freestyle', 450, 2);
+  assert.deepEqual(await board('Freestyle'), [['Faye', 500, 1], ['Ida', 900, 2], ['Hal', 700, 3], ['Gil', 450, 4]]);
+  const {user} = await call(ida, 'GetLevelPeriodLeaderboardData_v2', {levelId: level, periodStart: first, gamemode: 'Freestyle', limit: 1});
+  assert.deepEqual([user.LevelScore, user.Rank], [900, 2]);
+  await post(hal, 'Freestyle', 600, 2), await post(faye, 'Freestyle', 800, 2), await post(gil, 'Freestyle', 800, 2);
+  assert.deepEqual(await board('Freestyle'), [['Faye', 800, 1], ['Ida', 900, 2], ['Gil', 800, 3], ['Hal', 700, 4]], 'who was first can still better their own');
+  await post(ida, 'Drag', 15_000, 2), await post(hal, 'Drag', 10_000, 2), await post(gil, 'Drag', 20_000, 2);
+  assert.deepEqual(await board('Drag'), [['Faye', 20_000, 1], ['Gil', 20_000, 2], ['Hal', 10_000, 3], ['Ida', 15_000, 4]]);
+  await post(hal, 'Rumble', 10, 2), await post(ida, 'Rumble', 20, 2);
+  assert.deepEqual(await board('Rumble'), [['Ida', 20, 1], ['Hal', 10, 2]], 'nobody had driven, so nobody loses a place');
+});
+
 test('whoever has no points follows in the order of arrival, and no prize is paid before the season is over', async () => {
   const names = Array.from({length: 13}, (_, index) => `Racer ${index + 1}`), racers = await Promise.all(names.map(name => backend.join(name)));
   const level = await publish(racers[0], 'Crowded');
