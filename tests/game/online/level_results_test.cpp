@@ -352,6 +352,21 @@ TEST_F(SentRuns, ARecordThatTheServerCouldNotTakeIsSentLaterForWhoeverDroveIt) {
     EXPECT_FALSE(sendAll()) << "it is there";
 }
 
+// Without a session, as long as no server has answered since the start.
+TEST_F(SentRuns, WhoeverPlaysWithoutAServerDrivesForTheirAccount) {
+    SignIn();
+    Preferences::Set("PLAYER_SERVER ann", std::string_view("backend.test:443"));
+    Parse::Client::Forget();
+    for (const auto& [server, driver] :
+         {std::pair{"", "ann"}, {"https://backend.test", "ann"}, {"https://friend.test", ""}}) {
+        ParseCfg::SetRuntimeOverrideUrl(server);
+        EXPECT_EQ(UnsentScores::Driver(), driver) << server;
+    }
+    ParseCfg::SetRuntimeOverrideUrl("");
+    Ownership::SetPlayer(Ownership::kMachine);
+    EXPECT_EQ(UnsentScores::Driver(), "");
+}
+
 TEST_F(SentRuns, WhoeverCannotFinishAnEventMayDriveTheNextOneExceptOnCourses) {
     SignIn();
     LeagueRun::Event& next = league_->events.emplace_back(LeagueRun::Event{std::make_shared<Revision>(), "FREESTYLE", 1});
