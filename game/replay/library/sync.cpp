@@ -49,11 +49,22 @@ void NoteRoom(const std::string& user, bool isFull) {
     const std::string full = isFull ? user : "";
     if (std::exchange(state->fullUser, full) != full) Changed.Raise();
 }
+bool HasCode(const std::exception_ptr& why, std::initializer_list<int> codes) {
+    const BackendFault* const fault = ParseUtil::FindParseException(why);
+    return fault && std::ranges::count(codes, fault->Code()) > 0;
+}
 // The server keeps only so many, and only so much of each player.
 bool LacksRoom(const Response<CloudResult>& answer) {
     if (answer.Success()) return Flag(answer.Value(), "storageFull");
-    const BackendFault* const fault = ParseUtil::FindParseException(answer.Exception());
-    return fault && fault->Code() == Parse::Code::ValidationFailed;
+    return HasCode(answer.Exception(), {Parse::Code::ValidationFailed});
+}
+// Whether a file wasn't taken because the player has no share left, the disk has no room, or that was all for today.
+bool IsFileTooMuch(const std::exception_ptr& why) {
+    return HasCode(why, {Parse::Code::ValidationFailed, Parse::Code::FileSaveFailed, Parse::Code::RequestLimitExceeded});
+}
+Response<CloudResult> NotSent(const StoredReplay& row, const std::exception_ptr& why) {
+    if (IsFileTooMuch(why)) return CloudResult{{"storageFull", true}};
+    return Error("Uploading replay " + row.replayId + " failed.", why);
 }
 // The player reads it once for each replay to which they give a star.
 void TellWhatIsOnlyHere(const std::string& user) {
@@ -124,6 +135,10 @@ Task<Response<Parse::Map>> ChangesOf(StoredReplay row) {
 
 Task<Response<>> PushAsync(StoredReplay row) {
     auto changes = co_await ChangesOf(row);
+    if (!changes.Success() && IsFileTooMuch(changes.Exception())) {  // the next sync tries again; others may still fit
+        Log::Warning("[Replay] The server has no room for the changes of replay " + row.replayId);
+        co_return Response<>::Successful();
+    }
     if (!changes.Success()) co_return changes;
     bool isFull = false;  // the server has no room to pin it: it stays unpinned, and the next sync asks again
     const auto file = changes.Value()["replayFile"].To<Parse::File>();
@@ -212,9 +227,9 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
     if (!state->uploads.contains(row.replayId)) {
         const auto first = co_await UploadFile(replay, ".krbr", "application/octet-stream");
         const auto second = first.Success() ? co_await UploadFile(thumbnail, ".jpg", "image/jpeg") : first;
-        if (!second.Success()) co_return Error("Uploading replay " + row.replayId + " failed.", second.Exception());
+        if (!second.Success()) co_return NotSent(row, second.Exception());
         const auto level = co_await SendLevel(row);
-        if (!level.Success()) co_return Error("Uploading replay " + row.replayId + " failed.", level.Exception());
+        if (!level.Success()) co_return NotSent(row, level.Exception());
         state->uploads[row.replayId] = {{first.Value(), second.Value(), level.Value()}, row.editHash};
     }
     const auto [files, hash] = state->uploads[row.replayId];

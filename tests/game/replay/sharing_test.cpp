@@ -56,6 +56,7 @@ protected:
         if (request.url.contains("/files/") && std::exchange(signsOut_, false)) SignOut();
         if (request.url.contains("/files/") && std::exchange(deletes_, false))
             EXPECT_TRUE(ReplayLibrary::Delete(*ReplayLibrary::Find("run")).Success());
+        if (request.url.contains("/files/") && refusesFiles_) return Refuses(refusesFiles_);
         if (request.url.contains("/files/")) return Says(R"({"name":"stored","url":"https://backend.test/stored"})", 200);
         const std::string function = request.url.substr(request.url.rfind('/') + 1);
         if (!function.contains("Replay") && !function.starts_with("RecordTos")) return {};
@@ -88,6 +89,7 @@ protected:
 
     std::vector<std::string> calls_;
     int copies_ = 0, fetched_ = 0;
+    int refusesFiles_ = 0;  // the code with which each file is refused; 0: none is
     bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, deletes_ = false,
          isCutElsewhere_ = false, isFull_ = false;
     std::string listedAs_ = "old";
@@ -344,6 +346,24 @@ TEST_F(ReplaySharingTest, AFavouriteForWhichTheServerHasNoRoomIsSentOnceAnotherM
     isFull_ = false;
     Settle();
     EXPECT_FALSE(ReplayLibrary::IsUnsynced(find("first")));
+}
+
+TEST_F(ReplaySharingTest, WhatTheServersDiskDoesNotTakeIsToldAndSentOnceThereIsRoom) {
+    Keep("first", true);
+    for (const int code : {130, 155}) {  // the disk has no room; that was all for today
+        refusesFiles_ = code;
+        const auto cut = SampleRecording(20, "first");
+        cut->meta.edit.trimEnd = float(code) / 1000;
+        ASSERT_TRUE(ReplayLibrary::SaveEdits(*cut).Success());  // what can't be sent either holds up nothing
+        const std::string id = "with " + std::to_string(code);
+        EXPECT_TRUE(ReplayLibrary::FoundNoRoom(Keep(id, true)));
+        ASSERT_EQ(Popups().size(), 1u);
+        refusesFiles_ = 0;
+        Run(3600);  // the pause after a failure
+        Settle();
+        EXPECT_NE(ReplayLibrary::Find(id)->cloudId, "");
+        EXPECT_FALSE(ReplayLibrary::IsUnsynced(*ReplayLibrary::Find("first")));
+    }
 }
 
 TEST_F(ReplaySharingTest, ARunOnALevelThatNobodyElseHasGetsNoCode) {
