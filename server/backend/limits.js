@@ -108,6 +108,9 @@ async function accountOf(request) {
 }
 
 const refuse = (response, status, error) => response.status(status).set('Connection', 'close').json({code: status === 429 ? 155 : 130, error});
+// To games, a status from 500 on says that the server has some trouble, whatever the code. Of a file they must learn that the disk
+// has no room for it, so that they can tell the player.
+const statusIfFull = request => request.path.startsWith('/files/') ? 413 : 503;
 
 // A body counts only once it has come whole: what somebody merely announces costs nobody else anything.
 const forAccounts = (most, parser) => async (request, response, next) => {
@@ -122,7 +125,7 @@ const forAccounts = (most, parser) => async (request, response, next) => {
   const hasShare = share => request.path === CAREERS || share(kind, {account, address}, bytes) || void refuse(response, 429, 'That was all for today. The server has no room for more.');
   if (!hasShare(fitsShare)) return;
   request.hasTurn = request.isCounted = true;
-  const whole = await wholeBody.take(request, response, address, '.', hasRoom).catch(({status, message}) => void refuse(response, status ?? 500, message));
+  const whole = await wholeBody.take(request, response, address, '.', hasRoom).catch(({status, message}) => void refuse(response, status === 503 ? statusIfFull(request) : status ?? 500, message));
   if (!whole) return;
   if (!hasShare(takeShare)) return;
   if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
@@ -213,7 +216,7 @@ const inTurn = (request, response, next) => takeTurn(() => new Promise(resolve =
 const FOR_LOGINS = 24 << 20;
 function needRoom(request, response, next) {
   if (request.method === 'GET' || room() >= FOR_LOGINS) next();
-  else response.status(503).json({code: 1, error: 'The server is full.'});
+  else refuse(response, statusIfFull(request), 'The server is full.');
 }
 
 module.exports = {LARGEST, METHODS, ROUTES, bodies, needRoom};

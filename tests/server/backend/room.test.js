@@ -220,6 +220,16 @@ test('a disk with room for few more files is full, and careers still have theirs
   mayHold(files);
 });
 
+// To games, a status from 500 on only means that the server has some trouble.
+test('however full the disk is, games learn that a file has no room', options, async () => {
+  for (const left of [150 * MB, 10 * MB]) {
+    leave(left);
+    const {status, code} = await upload('late.krbr', 1000);
+    assert.ok(status < 500 && [130, 155].includes(code), `${left}: ${status}, ${code}`);
+  }
+  leave(450 * MB);
+});
+
 test('careers that never come whole leave room for those of others', options, async () => {
   const stranger = await backend.join('Stan'), {port, pathname} = new URL(backend.url);
   leave(150 * MB);
