@@ -41,6 +41,7 @@ private:
         bool busy = false;
         bool closing = false;   // the tour has closed the window, so the player's game may end
         bool isKilled = false;  // the tour has killed this game
+        int online = 0;         // no line of the player's comes up before this frame
         int seen = 0;           // the last frame
         int wakes = 0;          // the player's game stands still until this frame
         Bytes truth = {};
@@ -56,6 +57,8 @@ private:
     bool Do(Player&, const std::string& step);
     void Begin(int players);
     void StartGame(Player&);
+    void StartAgain(Player&);
+    Path HomeOf(const Player&) const;
     void WaitForAll();
     void Frame();
     void Listen(Player&);
