@@ -95,6 +95,7 @@ Vec3 Mode::DeckCenter(const Context& ctx) {
     const NetworkEventZone* const deck = Zone(ctx);
     return deck ? deck->center.Get() : ctx.StartAnchor() + Vec3::Up() * kHigh;
 }
+bool Mode::HasFallen(const Context& ctx, int slot) { return slot >= 0 && ctx.GetModeData(kFallen) >> slot & 1; }
 Vec3 Mode::RespawnPoint(Vec3 centre) {
     const Quat way = Quat::AngleAxis(Random::Shared().Range(0.f, 360.f), Vec3::Up());
     return centre + way * Vec3::Forward() * 0.45f * kDeckRadius + Vec3::Up() * 2;
@@ -133,24 +134,26 @@ void Mode::Cleanup(Context& ctx) {
     EventModeBase::Cleanup(ctx);
 }
 
-// Hiders who fall are found, and hunters pay as for a fake, and rest once they are back on the deck: else who only holds the
-// throttle would find most. Bots are put back here, players by their own visuals a little later.
+// Hiders who fall are found, and hunters pay as for a fake. All of them rest: else who only holds the throttle would find most.
+// Bots are put back here. A player's own game does that, but only once the fall has been counted.
 void Mode::HandleFalls(Context& ctx) {
     const Vec3 centre = DeckCenter(ctx);
     for (const int slot : ctx.JoinedSlots()) {
         Participant p = *ctx.TryGetParticipant(slot);
         const auto at = TruckPos(ctx, p);
-        if (!at || at->y > centre.y - kFalls) continue;
+        const bool isBelow = at && at->y <= centre.y - kFalls;
+        if (isBelow && p.IsBot()) ctx.MoveTruck(p, RespawnPoint(centre), {});
+        if (isBelow == HasFallen(ctx, slot)) continue;
+        ctx.SetModeData(kFallen, ctx.GetModeData(kFallen) ^ 1 << slot);
+        if (!isBelow) continue;
         if (IsDisguised(ctx, p)) {
-            JoinHunt(ctx, slot, p, ctx.In(kFakeRests));
+            JoinHunt(ctx, slot, p, ctx.In(kFallRests));
             ctx.BroadcastModeFx(uint8_t(Fx::Exposed), *at, slot);
-        } else if (StepOf(ctx) == Step::Hunt && ctx.CurrentTick() >= p.aux3) {
-            Penalise(ctx, slot);
         } else if (StepOf(ctx) == Step::Hunt) {
+            if (ctx.CurrentTick() >= p.aux3) Pay(p, -kFakeCosts);
             p.aux3 = ctx.In(kFallRests);
             ctx.SetParticipant(slot, p);
         }
-        if (p.IsBot()) ctx.MoveTruck(p, RespawnPoint(centre), {});
     }
 }
 

@@ -27,7 +27,8 @@ enum Data {
     kOver,  // 1: no further round
     kHuntBegan,
     kEscaped,
-    kHiders  // how many hiders there were at the start of the round
+    kHiders,  // how many hiders there were at the start of the round
+    kFallen   // a bit for each participant whose truck lies below the deck
 };
 
 constexpr float kHide = 10, kHunt = 40, kTally = 4;  // seconds
@@ -97,6 +98,7 @@ public:
     static float SecondsLeft(const Context&);  // seconds until the present step ends
     static bool Rustling(const Context&);
     static Vec3 DeckCenter(const Context&);
+    static bool HasFallen(const Context&, int slot);  // off the deck, and the fall has been counted
     static Vec3 RespawnPoint(Vec3 centre);
 
 private:
