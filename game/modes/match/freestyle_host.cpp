@@ -287,8 +287,9 @@ bool Runner::IsBackForTurn() const {
 void Runner::EnterResults() {
     Step(FREESTYLE_RESULTS, netTestSeconds_ ? kTestRanks : kRanks);
     std::vector<LastMatch::Place> places;
-    for (const int i : Ranked()) places.push_back({netSeats_[i].account, netSeats_[i].name, netSeats_[i].awayTick});
-    LastMatch::current->State_Keep(*Network(), places);
+    for (const int i : Ranked())
+        places.push_back({netSeats_[i].account, netSeats_[i].name, netSeats_[i].awayTick, int(places.size()) + 1});
+    LastMatch::current->State_Keep(*Network(), places, true);
     FusionSessionInfo::Current()->MarkResults();
     State_LetWatchersIn(false);
 }

@@ -27,13 +27,14 @@ void LastMatch::OnDespawned(bool) {
     if (current == this) current = nullptr;
 }
 
-void LastMatch::State_Keep(const NetworkObject& match, std::span<const Place> places) {
+void LastMatch::State_Keep(const NetworkObject& match, std::span<const Place> places, bool pays) {
     if (!IsMine()) return;
     netPlaces_.Clear();
     for (Place one : places) {
         if (!one.awayTick) one.awayTick = Network()->Session().Tick();  // they may go before they have seen the results
         netPlaces_.Add(one);
     }
+    netPays_ = pays;
     netMatch_ = match.Id();
 }
 
@@ -56,18 +57,20 @@ void LastMatch::TellOwnPlace() const {
         return one.account.Text() == own.Account() && one.name == own.KnownName() &&
                double(cameTick_) - one.awayTick <= Network()->Session().Ticks(kHeld);
     };
-    int place = 0;
-    while (place < netPlaces_.size() && !isOwn(netPlaces_[place])) place++;
-    if (place == netPlaces_.size() || MultiplayerCashPrizes::WasAwarded(Network()->Session(), netMatch_)) return;
+    int found = 0;
+    while (found < netPlaces_.size() && !isOwn(netPlaces_[found])) found++;
+    if (found == netPlaces_.size() || MultiplayerCashPrizes::WasAwarded(Network()->Session(), netMatch_)) return;
+    const int place = netPlaces_[found].place;
     const auto prizes = MultiplayerCashPrizes::ForField(netPlaces_.size());
-    const int prize = std::size_t(place) < prizes.size() ? prizes[std::size_t(place)] : 0;
+    const int prize = netPays_ && place > 0 && std::size_t(place) <= prizes.size() ? prizes[std::size_t(place - 1)] : 0;
     MultiplayerCashPrizes::Award(Network()->Session(), netMatch_, prize);
-    const std::string ordinal = ToLocalizedOrdinal(place + 1);
+    const std::string ordinal = ToLocalizedOrdinal(place);
     DialogUtil::ShowInfoDialog(
-        prize ? LanguageKey("mp_place_while_away", "Your last match ended while you were away. You came {0} and won {1}.")
-                    .With(ordinal, CashText(prize))
-              : LanguageKey("mp_place_without_prize", "Your last match ended while you were away. You came {0}.")
-                    .With(ordinal));
+        place < 1 ? LanguageKey("mp_draw_while_away", "Your last match ended in a draw while you were away.")
+        : prize ? LanguageKey("mp_place_while_away", "Your last match ended while you were away. You came {0} and won {1}.")
+                      .With(ordinal, CashText(prize))
+                : LanguageKey("mp_place_without_prize", "Your last match ended while you were away. You came {0}.")
+                      .With(ordinal));
 }
 
 void LastMatch::Describe(Type<LastMatch>& t) { t.Name("MultiplayerFusion.LastMatch").Base<NetworkBehaviour>(); }

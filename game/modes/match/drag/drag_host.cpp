@@ -174,9 +174,9 @@ void Runner::EnterResults() {
     std::vector<LastMatch::Place> places;
     for (const int entrant : Read()->bracket.Placings(EntrantCount())) {
         const DragEntrant one = netEntrants_[entrant - 1];
-        places.push_back({one.account, one.driver, one.awayTick});
+        places.push_back({one.account, one.driver, one.awayTick, int(places.size()) + 1});
     }
-    LastMatch::current->State_Keep(*Network(), places);
+    LastMatch::current->State_Keep(*Network(), places, true);
     FusionSessionInfo::Current()->MarkResults();
     State_LetWatchersIn(false);
 }

@@ -10,6 +10,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
+#include "game/modes/match/last_match.h"
 #include "game/modes/match/scripted/scripted_runner.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_session_info.h"
@@ -140,11 +141,17 @@ void Runner::BeginMode() {
     untold_.clear();
     for (const Truck truck : All()) ModSystem::RaiseTruckSpawned(truck);
     if (resumes_) {
-        if (!netAdvanceTick_) netRound_ = std::max(0, netRound_ - 1);
+        const bool isDecided = netAdvanceTick_, isLoop = netRoundTime_ > 0;
+        if (!isDecided) netRound_ = std::max(0, netRound_ - 1);
         netAdvanceTick_ = 0;
-        netRoundTime_ > 0 ? Freeze() : ResetParticipants();  // the round loop puts the trucks back by itself
+        isLoop ? Freeze() : ResetParticipants();  // the round loop puts the trucks back by itself
+        // Whatever the round has given so far, it gives anew. So does the mode's start, but that counts only before the first round.
+        for (int slot = 0; slot < ParticipantCap && isLoop && !isDecided; slot++)
+            Change(slot, [&](Participant& one) { one.points = netRound_ ? netPointsBefore_[slot] : 0; });
+        repeats_ = isLoop && netRound_;
     }
     ModSystem::RaiseModeStart();
+    repeats_ = false;
     if (resumes_) ScriptMatch(*this).AdvanceLoop();
 }
 
@@ -246,6 +253,7 @@ void Runner::NextRound() {
     if (!MayWrite()) return;
     ++netRound_;
     SeatLatecomers();
+    for (int slot = 0; slot < ParticipantCap; slot++) netPointsBefore_.Set(slot, netParticipants_[slot].points);
     ResetParticipants();
 }
 
@@ -279,6 +287,7 @@ void Runner::StopTimer() {
 }
 
 void Runner::AddPoints(Truck truck, int points) {
+    if (repeats_) return;
     Change(SlotOf(truck), [&](Participant& one) {
         one.points = int(std::clamp<int64_t>(int64_t(one.points) + points, INT32_MIN, INT32_MAX));
     });
@@ -300,6 +309,11 @@ void Runner::End(Truck winner) {
     netWinnerSlot_ = SlotOf(winner);
     netNextStepTick_ = TicksFromNow(kResults, 1);
     netStage_ = RESULTS;
+    std::vector<LastMatch::Place> places;
+    for (int slot = 0; slot < ParticipantCap; slot++)
+        if (const Participant& one = netParticipants_[slot]; one.player)
+            places.push_back({one.account, one.name, one.Has(Participant::Away) ? one.awayTick : 0, PlaceOf(slot)});
+    LastMatch::current->State_Keep(*Network(), places, false);
     FusionSessionInfo::Current()->MarkResults();
     State_LetWatchersIn(false);
     ModSystem::RaiseModeEnd();

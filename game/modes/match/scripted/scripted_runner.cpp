@@ -201,6 +201,7 @@ void Runner::ShowWinner() {
         winner.empty() ? LanguageKey("custom_mode_draw", "DRAW") : LanguageKey("custom_mode_wins", "{0} WINS").With(winner);
     view_->Banner(Language::GetTranslation(text), float(SecondsTo(netNextStepTick_)), nullptr);
     view_->Scoreboard(true);
+    PayPrize(0);  // these modes have none, but now the player knows how the match has ended
 }
 
 void Runner::Record() {
@@ -213,18 +214,17 @@ void Runner::Record() {
         });
     }
     if (netStage_ != ScriptedStage::RESULTS || !ReplaySession::IsRecording()) return;
-    ReplaySession::SetResult(OwnPlace(), Count(), 0, false);
+    ReplaySession::SetResult(PlaceOf(LocalSlot()), Count(), 0, false);
     ReplaySession::EndMatch();
 }
 
-// The player's place; 0 for none, as after a draw. Modes only say who wins, so the others are ranked by their points.
-int Runner::OwnPlace() const {
-    const int own = LocalSlot();
-    if (own < 0 || SlotName(netWinnerSlot_).empty()) return 0;
-    if (own == netWinnerSlot_) return 1;
+// 0 for none, as after a draw. Modes only say who wins, so the others are ranked by their points.
+int Runner::PlaceOf(int slot) const {
+    if (slot < 0 || SlotName(netWinnerSlot_).empty()) return 0;
+    if (slot == netWinnerSlot_) return 1;
     int place = 2;
-    for (int slot = 0; slot < ParticipantCap; slot++)
-        place += slot != netWinnerSlot_ && netParticipants_[slot].points > netParticipants_[own].points;
+    for (int other = 0; other < ParticipantCap; other++)
+        place += other != netWinnerSlot_ && netParticipants_[other].points > netParticipants_[slot].points;
     return place;
 }
 

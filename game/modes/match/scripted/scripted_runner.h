@@ -130,7 +130,7 @@ private:
     void ShowCountdown();
     void ShowWinner();
     void Record();
-    int OwnPlace() const;
+    int PlaceOf(int slot) const;
     std::shared_ptr<const SvgDocument> ImageOf(std::string_view entryId, std::string_view path) const;
     int LocalSlot() const override;
     std::string SlotName(int slot) const override;
@@ -195,6 +195,7 @@ private:
     // ---- What all know
     engine::Net<ScriptedStage> netStage_{this};
     engine::NetArray<ScriptedParticipant, ParticipantCap> netParticipants_{this};
+    engine::NetArray<int, ParticipantCap> netPointsBefore_{this};  // what each had when the round began
     engine::Net<int> netRound_{this}, netRoundCount_{this};
     engine::Net<float> netRoundTime_{this};
     engine::Net<int> netCountdownEndTick_{this}, netTimerEndTick_{this}, netAdvanceTick_{this};  // 0: none runs
@@ -249,7 +250,8 @@ private:
     // ---- On the host
     std::vector<std::function<void()>> untold_;  // scripts hear it in the next frame, never within a step of the physics
     bool started_ = false, begun_ = false;
-    bool resumes_ = true;  // an earlier host's scripts have run already
+    bool resumes_ = true;   // an earlier host's scripts have run already
+    bool repeats_ = false;  // scripts do again what has counted already
     int finishResetSeq_ = -1;
     std::array<int, ParticipantCap> newTaps_{}, taps_{};  // by slot: since the last frame, and in it
 };
