@@ -21,6 +21,7 @@ void Pastimes::Close() {
         if (one) since = std::min(since, one->PushTime());
     for (UXMLDialog* dialog : Find::All<UXMLDialog>())
         if (dialog->IsWired() && dialog->PushTime() >= since) dialog->Close();
+    onClose.Raise();
 }
 
 }  // namespace game

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/core/event.h"
+
 namespace game {
 
 class UXMLDialog;
@@ -10,6 +12,7 @@ namespace Pastimes {
 
 void Add(UXMLDialog&);  // call it in OnWired
 void Close();
+inline constinit engine::Event<> onClose;  // for what is no dialog
 
 }  // namespace Pastimes
 }  // namespace game

@@ -16,6 +16,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/input/hands.h"
+#include "game/framework/ui/pastimes.h"
 #include "game/framework/ui/screens/pad_keyboard.h"
 #include "game/framework/util/words.h"
 #include "game/multiplayer/rooms/room_manager.h"
@@ -52,6 +53,7 @@ bool MultiplayerChatPanel::WireUI(doc::Element& root) {
     });
     WireClick(root.Find<doc::Button>("chat-send"), [this] { Send(); });
     newLine_ = MultiplayerTextChat::onLine.Add([this] { changed_ = true; });
+    runBegins_ = Pastimes::onClose.Add([this] { CloseUnlessWriting(); });
     Open(false);
     return true;
 }
@@ -70,6 +72,12 @@ void MultiplayerChatPanel::Open(bool open) {
     }
     input->Blur();
     if (const auto element = std::exchange(focusBefore_, {}).lock(); element && ScreenIsFree()) element->Focus();
+}
+
+// Players who have begun a line when the match or their turn starts may finish it. For all others the chat closes, or they would type
+// "wwww" instead of driving.
+void MultiplayerChatPanel::CloseUnlessWriting() {
+    if (open_ && Root()->Find<doc::TextField>("chat-input")->Value().empty()) Open(false);
 }
 
 // Whether a press outside closes the chat. What lies there gets the press, too.
@@ -110,9 +118,8 @@ void MultiplayerChatPanel::OnUpdate() {
     if (open_) {
         const bool leftRoom = std::exchange(inRoom_, !!MultiplayerRoomManager::current) && !inRoom_;
         const bool leftKeyboard = std::exchange(byPad_, byPad_ && PadKeyboard::IsOpen()) && !byPad_;
-        // Players who have begun a line when the match starts may finish it. For all others the chat closes, or they would type "wwww"
-        // instead of driving.
-        if (leftKeyboard || (leftRoom && Root()->Find<doc::TextField>("chat-input")->Value().empty())) Open(false);
+        if (leftKeyboard) Open(false);
+        if (leftRoom) CloseUnlessWriting();
         return;
     }
     byPad_ = Hands::Presses(Key::PadRightStick);

@@ -23,6 +23,7 @@ private:
     bool WireUI(doc::Element& root) override;
 
     void Open(bool);
+    void CloseUnlessWriting();
     void Send();
     bool IsPressedElsewhere() const;
     void ShowLines();
@@ -30,7 +31,7 @@ private:
     bool Shows(const MultiplayerTextChat::Line&, double seconds) const;
     static void AddLine(doc::Element& list, const MultiplayerTextChat::Line&);
 
-    engine::Subscription newLine_;
+    engine::Subscription newLine_, runBegins_;
     std::weak_ptr<doc::Element> focusBefore_;
     // byPad_: opened with a controller; inRoom_: opened in a waiting room
     bool open_ = false, byPad_ = false, inRoom_ = false, changed_ = true;
