@@ -360,7 +360,7 @@ std::string Runner::NextDriver() const {
 std::string Runner::WhyAllWait() const {
     const int seat = SeatOf(netActivePlayer_);
     if (netRunMode_ != FreestyleRunMode::TurnByTurn || seat < 0 || IsHere(netActivePlayer_)) return "";
-    const LanguageKey why = NextDriver().empty() && netSeats_[seat].isSecond && !netSeats_[seat].hasRun
+    const LanguageKey why = NextDriver().empty() && netSeats_[seat].IsAwaited()
                                 ? LanguageKey("mp_player_disconnected_waiting", "{0} disconnected. Waiting...")
                                 : LanguageKey("mp_player_skipped", "{0} disconnected. Skipping Turn");
     return Language::GetTranslation(why.With(NetworkEntity::DisplayName(netSeats_[seat].name.Text())));

@@ -35,14 +35,17 @@ struct FreestyleSeat {
     engine::PlayerRef player;
     engine::NetText<16> account;
     engine::NetText<32> name;
-    // hasRun: their turn is over. isSecond: they lost the connection in their turn, or before it, and get another chance
+    // hasRun: their turn is over. isSecond: they lost the connection in their turn, and get another one
     bool hasRun = false, isSecond = false;
-    bool hasLeft = false;  // for good, before the match was over: no place, no prize
+    bool fellSilent = false;  // their line or their game broke, so they may be on their way back. Who leaves says so
+    bool hasLeft = false;     // for good, before the match was over: no place, no prize
     int score = 0;
     int awayTick = 0;                        // when the player went away; 0: they are here
     float longestJump = 0, highestJump = 0;  // metres
     int bestMultiplier = 0;
 
+    // Turn by turn, whether the others wait for this player before the match ends
+    bool IsAwaited() const { return !hasRun && !hasLeft && fellSilent; }
     bool operator==(const FreestyleSeat&) const = default;
 };
 
@@ -77,6 +80,7 @@ private:
     void SeedSeats();
     void GiveSeatsBack();
     void GiveUpSeats();
+    void GiveUp(int seat);
     void RemoveLeftovers(PlayerRef) const;
     void BankSeats();
     void Step(FreestyleState, double seconds);  // `seconds`: how long the state may last
@@ -85,9 +89,8 @@ private:
     void TakeLeftTrucksAside();
     bool AreDriversReady() const;
     bool AreRunsOver() const;
-    double EndRun();  // gives the seconds until the next one
-    bool WaitsForDrivers();
-    bool IsBackForTurn() const;
+    void EndRun();
+    bool AwaitsDriver();
     void EnterResults();
     void SkipResults(engine::Sender);
 
