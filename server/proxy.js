@@ -42,6 +42,7 @@ const isSecure = ({socket, headers}) => Boolean(socket.encrypted) || (isProxy(so
 // For express, whose own rules know nothing of connections that a proxy merely passes on.
 function tellClient(request, response, next) {
   Object.defineProperties(request, {ip: {value: clientOf(request)}, protocol: {value: isSecure(request) ? 'https' : 'http'}});
+  if (request.socket.encrypted) delete request.headers['x-forwarded-for'];  // nobody else shall believe it either
   next();
 }
 
