@@ -36,17 +36,20 @@ class Tries {
   }
 
   add(key, count = 1) {
-    const entry = this.count(key) ? this.counts.get(key) : {count: 0, until: Date.now() + this.period};
-    entry.count += count;
-    this.counts.set(key, entry);
+    const id = `${this.name} ${key}`;
+    if (!this.count(key)) {
+      this.counts.set(key, {count: 0, until: Date.now() + this.period});
+      untold.delete(id);  // that was in a period that is over
+    }
+    this.counts.get(key).count += count;
 
-    const id = `${this.name} ${key}`, news = untold.get(id) ?? {tries: this, key, count: 0};
+    const news = untold.get(id) ?? {tries: this, key, count: 0};
     news.count += count;
     untold.set(id, news);
   }
 
   hear(key, {count, until}, since) {
-    this.counts.set(key, {count: count + since, until});
+    if (isAlive(until, this.period)) this.counts.set(key, {count: count + since, until});  // else the next period has begun meanwhile
   }
 }
 

@@ -1,5 +1,8 @@
 #include "tests/game/scripting/probe.h"
 
+#include <time.h>
+
+#include <chrono>
 #include <thread>
 
 #include "engine/core/error.h"
@@ -45,10 +48,15 @@ void Probe::Describe(Type<Probe>& t) {
     t.Method("Reserve", +[](int) {}).Takes({"capacity"});
     t.Method("Fail", +[] { throw InvalidOperation("from the host"); });
     t.Method("Kill", +[](Probe* probe) { DestroyNow(probe); });
+    // By the clock that budgets use for it: on a busy machine, real time passes while others have the processor.
     t.Method(
         "Calculate", +[](int ms) {
-            using Clock = std::chrono::steady_clock;
-            for (const auto end = Clock::now() + std::chrono::milliseconds(ms); Clock::now() < end;) {
+            const auto spent = [] {
+                timespec now{};
+                clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+                return std::chrono::seconds(now.tv_sec) + std::chrono::nanoseconds(now.tv_nsec);
+            };
+            for (const auto end = spent() + std::chrono::milliseconds(ms); spent() < end;) {
             }
         });
     t.Method("Sleep", +[](int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms & 127)); });

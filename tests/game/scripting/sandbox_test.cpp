@@ -5,6 +5,7 @@
 #include "engine/types/type.h"
 #include "game/scripting/sandbox/guard.h"
 #include "game/scripting/sandbox/object_gate.h"
+#include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/heap.h"
 #include "tests/engine_test.h"
 #include "tests/game/scripting/probe.h"
@@ -105,11 +106,13 @@ TEST_F(ScriptSandbox, TextThatWouldCompileToTooMuchCodeIsRefused) {
 
 TEST_F(ScriptSandbox, TheClockRunsExceptInTrustedTypes) {
     engine::Loop::SetDeterministic(false);  // with a simulated clock, only instructions would count
-    options.limits->wallClockBudgetMs = 100;
+    // In real time, which a busy machine gives to others: without it, trusted calls would have one second.
+    const scripting::Budget::Share share(std::chrono::minutes(1));
+    options.limits->wallClockBudgetMs = 10;
     options.limits->wallClockCheckInterval = 1;
-    const char* const heavy = "for (int i = 0; i < 20; i++) Probe.Calculate(30); \"done\";";
-    Expect({{heavy, "script wall-clock budget exceeded (100 ms per callback)"},
-            {"for (int i = 0; i < 3; i++) Probe.Sleep(60); \"awake\";", "awake"}});  // others had the processor meanwhile
+    const char* const heavy = "for (int i = 0; i < 10; i++) Probe.Calculate(4); \"done\";";
+    Expect({{heavy, "script wall-clock budget exceeded (10 ms per callback)"},
+            {"for (int i = 0; i < 3; i++) Probe.Sleep(10); \"awake\";", "awake"}});  // others had the processor meanwhile
     options.limits->trustedHostTypes = {&engine::RecordOf<Probe>()};
     Expect({{heavy, "done"}});
 }

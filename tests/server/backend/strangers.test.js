@@ -4,6 +4,7 @@ const {once} = require('node:events');
 const fs = require('node:fs');
 const http = require('node:http');
 const {after, before, test} = require('node:test');
+const {setTimeout: sleep} = require('node:timers/promises');
 const {gzipSync} = require('node:zlib');
 const {Backend, bytes} = require('./backend');
 const askTwice = require('../two_questions');
@@ -244,6 +245,18 @@ test('a clock that is set back shuts nobody out', async () => {
   const now = backend.now();
   await backend.setClock(now - 24 * 3600 * 1000);
   assert.ok((await report()).result);
+  await backend.setClock(now);
+});
+
+test('what was done in one hour counts no more in the next', async () => {
+  const finn = await backend.join('Finn'), report = () => backend.call('VGCC_ReportContent', {contentClassName: 'Replay', objectId: 'x', reportList: ['spam']}, finn);
+  const now = backend.now();
+  for (const hour of [0, 1, 2]) {
+    await backend.setClock(now + hour * 3601_000, {stands: true});
+    for (let i = 0; i < 28; i++) assert.equal((await report()).error, undefined);
+  }
+  await sleep(1500);  // by then, all processes have told each other
+  assert.equal((await report()).error, undefined);
   await backend.setClock(now);
 });
 
