@@ -363,7 +363,8 @@ Task<> Lean(std::vector<std::string> words) {
 Task<> HandsOff(std::vector<std::string>) {
     OwnDevice<Keyboard>("TourKeyboard").Remove();
     OwnDevice<Touchscreen>("TourFinger").Remove();
-    OwnDevice<Pad>("TourPad").Remove();
+    // A pad that was removed would count as lost, and the game would pause.
+    if (std::ranges::count(deviceTable.devices, "TourPad", &Device::Name)) OwnDevice<Pad>("TourPad").Queue({});
     co_await LetGo({});
 }
 

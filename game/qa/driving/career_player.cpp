@@ -22,6 +22,7 @@
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/bot_pilot.h"
 #include "game/modes/roam/event_mode.h"
+#include "game/qa/driving/driver_pad.h"
 #include "game/qa/driving/player_truck.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
@@ -87,7 +88,7 @@ private:
 class CareerPlayer : public std::enable_shared_from_this<CareerPlayer> {
 public:
     explicit CareerPlayer(int seed) : dice_(seed) {}
-    ~CareerPlayer() { pad_->Remove(); }
+    ~CareerPlayer() { DriverPad().Queue({}); }
 
     Task<> Play(double seconds) {
         for (const double end = Time::Unscaled() + seconds; Time::Unscaled() < end;) {
@@ -138,10 +139,10 @@ private:
             pad.axes[int(PadAxis::RightTrigger)] = wanted.accelerator;
             pad.axes[int(PadAxis::LeftTrigger)] = wanted.brake;
             if (wanted.respawn) pad.buttons.push_back(Key::PadX);
-            pad_->Queue(pad);
+            DriverPad().Queue(pad);
             for (const double next = Time::Now() + kLook; IsDriving() && Time::Now() < next;) co_await NextFrame();
         }
-        pad_->Queue({});
+        DriverPad().Queue({});
     }
 
     // Answers whatever screen or question comes next. Yes means to try a lost race again.
@@ -152,7 +153,6 @@ private:
     }
 
     Random dice_;
-    std::shared_ptr<Pad> pad_ = Pad::Add("CareerPlayer");
     float dreaminess_ = 0.2f;
 };
 

@@ -3,33 +3,33 @@
 #include <cmath>
 
 #include "engine/input/device.h"
+#include "game/qa/driving/driver_pad.h"
 
 using namespace engine;
 
 namespace game {
 
 RoamHands::RoamHands(bool controller) {
-    if (controller) pad_ = Pad::Add("DriverPad");
-    else keyboard_ = Keyboard::Add("DriverKeyboard");
+    if (!controller) keyboard_ = Keyboard::Add("DriverKeyboard");
 }
 
 RoamHands::~RoamHands() {
-    if (pad_) pad_->Remove();
     if (keyboard_) keyboard_->Remove();
+    else DriverPad().Queue({});
 }
 
 void RoamHands::Do(const BotPilot::Pedals& pedals, bool inEvent, float seconds) {
     constexpr float kActsEvery = 1.5f, kPressed = 0.15f;
     sinceAction_ = sinceAction_ > kActsEvery ? 0 : sinceAction_ + seconds;
     const bool acts = inEvent && sinceAction_ < kPressed;
-    if (pad_) {
+    if (!keyboard_) {
         PadState state;
         state.axes[int(PadAxis::LeftX)] = pedals.steering;
         state.axes[int(PadAxis::RightTrigger)] = pedals.brake ? 0 : pedals.throttle;
         state.axes[int(PadAxis::LeftTrigger)] = pedals.brake ? 1 : 0;
         if (acts) state.buttons.push_back(Key::PadA);
         if (pedals.rescue) state.buttons.push_back(Key::PadX);
-        return pad_->Queue(state);
+        return DriverPad().Queue(state);
     }
     // from here on a pedal or the steering counts as a pressed key, which knows no half
     constexpr float kTurns = 0.25f, kGoes = 0.3f;

@@ -6,7 +6,6 @@
 
 namespace engine {
 class Keyboard;
-class Pad;
 }  // namespace engine
 
 namespace game {
@@ -19,8 +18,7 @@ public:
     void Do(const BotPilot::Pedals&, bool inEvent, float seconds);
 
 private:
-    std::shared_ptr<engine::Keyboard> keyboard_;
-    std::shared_ptr<engine::Pad> pad_;
+    std::shared_ptr<engine::Keyboard> keyboard_;  // nullptr: a controller
     float sinceAction_ = 0;
 };
 

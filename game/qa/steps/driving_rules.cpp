@@ -13,6 +13,7 @@
 #include "game/driving/input/touch_input.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/editor/cameras/camera_flight.h"
 #include "game/editor/cameras/drone_camera.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/core/time_scale.h"
@@ -97,10 +98,11 @@ bool FliesInEvent() {
     return events && events->EventTeleportLocked() && Find::First<RuntimeDroneCamera>();
 }
 
-// In a match, others may take the player's truck away, and their clock goes on.
+// In a match, others may take the player's truck away, and their clock goes on. Whoever flies over a course before the start sees
+// the clock that will run.
 bool DisplaysRemain() {
     const auto isShown = [](const Menu* display) { return display->Visibility(); };
-    return ModeNow() && !GameModeMachine::IsIn("GameModeMultiplayerMainMenu") && !Driver() &&
+    return ModeNow() && !GameModeMachine::IsIn("GameModeMultiplayerMainMenu") && !Driver() && !Find::First<CameraFlight>() &&
            (std::ranges::any_of(Find::All<UITimerCountDown>(), isShown) ||
             std::ranges::any_of(Find::All<UITrick>(), isShown));
 }

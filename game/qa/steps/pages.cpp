@@ -65,8 +65,10 @@ std::string FirstDifference(std::string_view is, std::string_view shall) {
         const std::size_t from = at ? text.rfind('\n', at - 1) + 1 : 0;  // npos + 1 is 0
         return std::string(text.substr(from, text.find('\n', at) - from));
     };
-    return fmt::format("Here it reads [{}] and not [{}]", lineAt(is, std::size_t(a - is.begin())),
-                       lineAt(shall, std::size_t(b - shall.begin())));
+    const char* const tour = std::getenv("GRAVELMAW_TOUR");  // set by tools/tours
+    return fmt::format(
+        "Here it reads [{}] and not [{}]. If you mean it: RENEW=1 tools/tours {}, and read what git diff shows",
+        lineAt(is, std::size_t(a - is.begin())), lineAt(shall, std::size_t(b - shall.begin())), tour ? tour : "NAME");
 }
 
 Task<> ExpectPage(std::vector<std::string> words) {

@@ -18,6 +18,7 @@
 #include "game/driving/hud/championship_screen.h"
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/end_screen.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/modes/menus/showroom.h"
@@ -69,6 +70,7 @@ bool ResultsCoverRace() {
            (IsShown<UIEndDragRace>() || IsShown<UIEndDragQualify>() || IsShown<UIEndDragRound>() || IsShown<UIEndScreen>());
 }
 
+// In overtime, the music grows until it is as loud as in menus.
 bool MusicIsWrong() {
     const Jukebox* const music = ModeNow() ? Jukebox::Instance() : nullptr;
     if (!music) return false;
@@ -76,7 +78,7 @@ bool MusicIsWrong() {
     const std::string_view mode = ModeNow()->typeName;
     const bool isCareer =
         mode == "GameModeFreestyle" || mode == "GameModePractice" || mode == "GameModeDrag" || mode == "GameModeSideBySide";
-    return isCareer && IsDriving() && music->volume == 100;
+    return isCareer && IsDriving() && music->volume == 100 && !OwnTruck()->trickController->isOvertime;
 }
 
 // ---- The showroom is as the player knows it

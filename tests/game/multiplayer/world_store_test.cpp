@@ -615,7 +615,7 @@ TEST_F(WorldStore, AChangeCostsWhatItIsInALargeWorldToo) {
         ASSERT_TRUE(Await(host->Save()));
     }
     EXPECT_LT(sent / 10, 1500);
-    EXPECT_EQ(Seen(Join()->record), Seen(host->record));
+    EXPECT_TRUE(IsSame(Seen(Join()->record), Seen(host->record)));
 }
 
 TEST_F(WorldStore, APlotThatCannotBeReadStaysAsItIsUntilItIsTakenAway) {
@@ -696,7 +696,7 @@ TEST_F(WorldStore, BuildersReadWhyNothingIsSavedAndThenAllIs) {
     }
     EXPECT_EQ(host->trouble, None);
     EXPECT_EQ(host->storedEdit, host->record.LastEdit());
-    EXPECT_EQ(Seen(Join()->record), Seen(host->record));
+    EXPECT_TRUE(IsSame(Seen(Join()->record), Seen(host->record)));
 }
 
 class WorldOnOwnDisk : public WorldTest {
@@ -806,7 +806,7 @@ TEST_F(WorldStore, NothingIsLostOrDoubledWhateverFails) {
     }
     const World expected = Seen(host->record);
     EXPECT_GT(expected.size(), 200);
-    EXPECT_EQ(Seen(Join()->record), expected);
+    EXPECT_TRUE(IsSame(Seen(Join()->record), expected));
 }
 
 }  // namespace

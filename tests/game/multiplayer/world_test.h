@@ -1,5 +1,14 @@
 #pragma once
 
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
 #include "engine/types/codec.h"
 #include "game/multiplayer/worlds/host_store.h"
 #include "game/online/backend/registration.h"
@@ -32,6 +41,20 @@ protected:
         for (const auto& [id, tree] : record.Trees())
             if (tree.objects) seen[id] = std::string(engine::AsText(engine::ToBinary(*tree.objects)));
         return seen;
+    }
+    // Names the things that differ, since their bytes would fill pages.
+    static testing::AssertionResult IsSame(const World& seen, const World& expected) {
+        std::vector<std::string> differing;
+        for (const auto& [id, bytes] : expected)
+            if (const auto found = seen.find(id); found == seen.end()) differing.push_back(fmt::format("{} is missing", id));
+            else if (found->second != bytes) differing.push_back(fmt::format("{} is another", id));
+        for (const auto& [id, bytes] : seen)
+            if (!expected.contains(id)) differing.push_back(fmt::format("{} is too much", id));
+        if (differing.empty()) return testing::AssertionSuccess();
+        const std::size_t count = differing.size();
+        differing.resize(std::min<std::size_t>(count, 5));
+        return testing::AssertionFailure() << fmt::format("{} of {} things differ: {}{}", count, expected.size(),
+                                                          fmt::join(differing, ", "), count > 5 ? " ..." : "");
     }
     std::shared_ptr<BuildHostStore> Join() {
         auto store = std::make_shared<BuildHostStore>(world_);

@@ -28,10 +28,15 @@ after(async () => {
   model.stop();
 });
 
-// The first place where the notes differ, with what comes before it.
-function difference(known, now) {
-  const at = now.findIndex((line, index) => line !== known[index]), from = Math.max(now.slice(0, at).lastIndexOf(''), 0);
-  return ['', ...now.slice(from, at), `is:  ${now[at]}`, `was: ${known[at]}`].join('\n');
+// Says where the notes differ first. Of a long line, it has what lies around that place.
+function difference(known, now, name) {
+  const at = [...now, undefined].findIndex((line, index) => line !== known[index]), [is, was] = [now, known].map(lines => lines[at] ?? '(the end)');
+  const from = Math.max([...is].findIndex((letter, index) => letter !== was[index]) - 80, 0), part = line => `${from ? '…' : ''}${line.slice(from, from + 200)}${line.length > from + 200 ? '…' : ''}`;
+  const text = [
+    `evenings/${name}.txt:${at + 1}`, `  is:  ${part(is)}`, `  was: ${part(was)}`, `after ${now[now.lastIndexOf('', at - 1) + 1].slice(0, 200)}`,
+    'If you mean it: RENEW=1 ./test evenings, and read what git diff shows',
+  ].join('\n');
+  return Object.assign(new Error(text), {stack: text});  // Node prints the stack
 }
 
 for (const [index, file] of fs.readdirSync(FOLDER).filter(name => name.endsWith('.js')).entries()) test(`an evening with ${path.basename(file, '.js')}`, async () => {
@@ -43,6 +48,6 @@ for (const [index, file] of fs.readdirSync(FOLDER).filter(name => name.endsWith(
   const now = evening.lines.slice(1).join('\n').concat('\n');
   if (process.env.RENEW) fs.writeFileSync(notes, now);
   const known = fs.readFileSync(notes, 'utf8');
-  assert.ok(now === known, difference(known.split('\n'), now.split('\n')));
+  if (now !== known) throw difference(known.split('\n'), now.split('\n'), path.basename(file, '.js'));
   if (failure) throw failure;
 });

@@ -76,7 +76,8 @@ const std::array<Mode::Prop, Mode::kProps>& Mode::Props(const Context& ctx) {
     static std::array<int, 3> kinds;
     const std::array now{ctx.GetModeData(kKinds), ctx.GetModeData(kKinds + 1), ctx.GetModeData(kKinds + 2)};
     if (uint32_t(Seed(ctx)) == seed && kinds == now) return props;
-    seed = uint32_t(Seed(ctx)), kinds = now, props = MakeProps(seed);
+    seed = uint32_t(Seed(ctx)), kinds = now;
+    props = seed ? MakeProps(seed) : decltype(props)();  // 0: no round has begun yet
     for (Prop& prop : props) prop.kind = kinds[std::size_t(prop.kind)];
     return props;
 }
