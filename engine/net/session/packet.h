@@ -46,8 +46,12 @@ enum class Topic {
     Master,
     Ping,
     List,
-    End
+    End,
+    // Only games that show a SessionKey know these. New ones follow here, since the numbers of the others must stay.
+    Question,
+    Answer
 };
+inline constexpr Topic kLastTopic = Topic::Answer;
 
 struct BrokenPacket : Error {
     BrokenPacket() : Error("A packet of a session is broken") {}

@@ -1,7 +1,6 @@
 #include "engine/net/session/peer.h"
 
 #include <algorithm>
-#include <random>
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
@@ -16,19 +15,18 @@ static constexpr int kMostTicksAFrame = 8;
 static constexpr double kMostSilence = 3;   // seconds. The relay says something in each tick
 static constexpr double kMostDrift = 0.02;  // by which the clock runs faster or slower, to follow the relay's
 
-// The key of a session that was lost. It lets the player in again, even if the session is closed or their old connection is
-// still there.
-static struct {
-    std::string name;
-    Bytes key;
-} lost;
+// The session that was lost. Its key lets the player in again, even if the session is closed or their old connection is still
+// there. No other relay gets to see it, since that one could have the player sign what lets itself in here.
+struct LostSession {
+    std::string relay, name;
+    SessionKey key;
+};
+static std::optional<LostSession> lost;
 
-static Bytes KeyFor(const std::string& name) {
-    if (!name.empty() && lost.name == name) return std::exchange(lost, {}).key;
-    std::random_device chance;
-    Bytes key(16);
-    for (std::byte& byte : key) byte = std::byte(chance());
-    return key;
+SessionKey Peer::KeyFor(const StartArgs& args) {
+    const std::optional<Region> region = Regions::Find(args.region);
+    const bool isBack = lost && region && region->address == lost->relay && args.name == lost->name;
+    return isBack ? lost->key : SessionKey();
 }
 
 Peer::Peer(NetworkSession& session)
@@ -50,10 +48,10 @@ void Peer::Start(const StartArgs& args, bool onlyWatches) {
     if (!region) return End(EndReason::InvalidRegion);
     info.region = region->key;
     scenes_ = args.scenes;
-    line_ = Line::Open(region->address);
+    line_ = Line::Open(relay_ = region->address);
 
-    if (!args.name.empty() && args.name == lost.name) info.name = args.name;
-    key_ = KeyFor(args.name);
+    key_ = args.key.value_or(KeyFor(args));
+    if (lost && key_ == lost->key) info.name = std::exchange(lost, {})->name;
 
     Writer hello;
     hello.Number(kProtocol).Text(NetworkSession::gameVersion);
@@ -63,8 +61,9 @@ void Peer::Start(const StartArgs& args, bool onlyWatches) {
             .Number(uint64_t(args.players))
             .Properties(args.properties)
             .Data(args.token)
-            .Data(key_)
+            .Data(key_.Public())
             .Text(args.ticket);
+    hello_ = hello.bytes;
     link_.Say(onlyWatches ? Topic::Watch : Topic::Hello, std::move(hello));
     Flush(false);
 
@@ -84,7 +83,7 @@ void Peer::End(EndReason reason) {
     const auto alive = shared_from_this();
     Flush(true, true);
     // Remembered, so that the player can try to join again
-    if (state == State::Starting && !info.name.empty()) lost = {info.name, key_};
+    if (state == State::Starting && !info.name.empty()) lost = {relay_, info.name, key_};
     const bool wasPlaying = std::exchange(state, State::Over) == State::Playing;
     endReason = reason;
     line_.reset();
@@ -133,7 +132,7 @@ void Peer::LoseLine() {
         Tell([&](SessionEvents& target) { target.OnConnectFailed(session, EndReason::CloudTimeout); });
         return End(EndReason::CloudTimeout);
     }
-    if (state == State::Playing) lost = {info.name, key_};
+    if (state == State::Playing) lost = {relay_, info.name, key_};
     Tell([&](SessionEvents& target) { target.OnDisconnected(session); });
     End(EndReason::ConnectionTimeout);
 }
@@ -164,6 +163,9 @@ void Peer::Take(const Line::Arrival& arrival) {
 void Peer::Take(Link::Message& message) {
     Reader& in = message.body;
     switch (message.topic) {
+        case Topic::Question:
+            link_.Say(Topic::Answer, Writer().Data(key_.Sign(AnswerTo(in.Data(kLongestToken), hello_))));
+            return Flush(false);  // at once, since the player is waiting to get in
         case Topic::Welcome: return Welcome(in);
         case Topic::Newcomer: return Judge(in);
         case Topic::Ping: return TakePing(in);

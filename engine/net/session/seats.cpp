@@ -9,8 +9,9 @@ static bool MayFollow(Seats::State before, Seats::State next) {
     using enum Seats::State;
     switch (next) {
         case Silent: return false;
+        case Proving:
         case Watching: return before == Silent;
-        case Waiting: return before == Silent || before == Knocking;
+        case Waiting: return before == Silent || before == Proving || before == Knocking;
         case Knocking: return before == Waiting;
         case Seated: return before == Waiting || before == Knocking;
         case Leaving: return before != Leaving;

@@ -38,6 +38,7 @@ class Seats {
 public:
     enum class State {
         Silent,    // has said nothing yet
+        Proving,   // has been asked to prove that their key is their own
         Watching,  // only wants to see the list of sessions
         Waiting,   // wants a seat, and somebody has to decide: see NextWaiting
         Knocking,  // the leader of a room has been asked. Waits again if another leads it meanwhile, or nobody
@@ -47,6 +48,7 @@ public:
 
     // ---- Guests, by their connection. False, or no seat: that can't happen now, and nothing has changed ----
     void Arrive(int guest);
+    bool Prove(int guest) { return Move(guest, State::Proving); }
     bool Watch(int guest) { return Move(guest, State::Watching); }
     bool Wait(int guest) { return Move(guest, State::Waiting); }
     bool Knock(int guest, int room) { return Move(guest, State::Knocking, room); }

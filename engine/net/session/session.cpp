@@ -45,6 +45,7 @@ NetworkSession::~NetworkSession() = default;
 
 // ---- Start and end
 
+SessionKey NetworkSession::KeyFor(const StartArgs& args) { return Peer::KeyFor(args); }
 Task<StartResult> NetworkSession::Start(StartArgs args) { return Begin(peer_, std::move(args), false); }
 Task<StartResult> NetworkSession::Watch(std::string region) { return Begin(peer_, {.region = std::move(region)}, true); }
 

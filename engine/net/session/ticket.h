@@ -16,9 +16,11 @@ struct Ticket {
     std::string owner = {};    // the account that owns the session
     int players = 0;           // how many may play there
     bool leads = false;        // whether this player takes over from a leader who has no such right
+    Bytes key = {};  // the public SessionKey of whoever may show the ticket; empty: older games and backends name none
 };
 
 // It travels as `payload.signature`, both in base64url: {"id": "...", "name": "...", "role": "...", "until": seconds since 1970,
+// "key": "in Base64",
 // "session": "...", "version": "...", "owner": "...", "players": 8, "leads": false}, and the Ed25519 signature of the payload's text as it stands there.
 // Nothing: it is not from the key's owner, out of date, or none at all.
 std::optional<Ticket> ReadTicket(std::string_view ticket, Span publicKey, double now);

@@ -1,5 +1,6 @@
 // The three ways into a session: hosting, joining by name, and whichever has room.
 #include <fmt/format.h>
+#include <algorithm>
 #include <cstdlib>
 #include <sstream>
 
@@ -8,6 +9,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/utf16.h"
+#include "engine/net/base64.h"
 #include "engine/net/session/regions.h"
 #include "engine/scene/scene_object.h"
 #include "game/data/store/database.h"
@@ -36,13 +38,17 @@ namespace game {
 namespace {
 
 // The relays that the backend names: "eu=relay.example.org:7460 us=10.1.2.3:7460"
-void TakeRelaysFromBackend() {
+std::vector<Region> RelaysOfBackend() {
     std::istringstream words(GameConfig::GetString("MultiplayerRelays", ""));
     std::vector<Region> regions;
     for (std::string word; words >> word;)
         if (const std::size_t equals = word.find('='); equals != std::string::npos)
             regions.push_back({word.substr(0, equals), word.substr(equals + 1)});
-    if (!regions.empty()) Regions::all = std::move(regions);
+    return regions;
+}
+
+void TakeRelaysFromBackend() {
+    if (auto regions = RelaysOfBackend(); !regions.empty()) Regions::all = std::move(regions);
 }
 
 // The player's own relay is used before those that the backend names.
@@ -53,12 +59,25 @@ void FindRelays() {
 }
 const StartupHook hook{Startup::Earliest, &FindRelays};
 
-// Fetches a ticket that tells the relay who the player is, and what they may do in a world. Empty: the relay doesn't ask for
-// one, or nobody is signed in.
-Task<std::string> FetchTicket(std::string session) {
+// The backend signs tickets for its own relays. Another one could go to these with the player's ticket, and have the player
+// sign their question.
+bool TakesTickets(const StartArgs& request) {
+    const auto host = [](std::string_view address) {
+        return address.substr(0, address.find(address.starts_with('[') ? ']' : ':'));
+    };
+    const std::vector<Region> named = RelaysOfBackend();
+    const std::optional<Region> chosen = Regions::Find(request.region);
+    return named.empty() || !chosen ||
+           std::ranges::any_of(named, [&](const Region& region) { return host(region.address) == host(chosen->address); });
+}
+
+// Fetches a ticket that tells the relay who the player is, and what they may do in a world. It is good only for who has the
+// key. Empty: the relay doesn't ask for one, or nobody is signed in.
+Task<std::string> FetchTicket(std::string session, SessionKey key) {
     if (!GameConfig::GetInt("MultiplayerTickets", 0) || !ParseAccountAPI::User()) co_return "";
-    Parse::Map parameters;
-    if (const auto world = BuildServerSession::WorldIdOf(session)) parameters = {{"worldId", *world}, {"session", session}};
+    Parse::Map parameters{{"key", ToBase64(key.Public())}};
+    if (const auto world = BuildServerSession::WorldIdOf(session))
+        parameters.Set("worldId", *world), parameters.Set("session", session);
     const Response<Parse::Map> answer =
         co_await ParseUtil::CallWithin<Parse::Map>(5, "GetRelayTicket", std::move(parameters));
     co_return answer.Success() ? answer.Value()["ticket"].Text() : "";
@@ -114,7 +133,8 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
 
     const std::string owner = FusionUtility::LocalObjectId();
     request.token.assign(AsBytes(owner).begin(), AsBytes(owner).end());
-    request.ticket = co_await FetchTicket(request.name);
+    request.key = NetworkSession::KeyFor(request);
+    if (TakesTickets(request)) request.ticket = co_await FetchTicket(request.name, *request.key);
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
     request.scenes = Get<CustomSceneLoader>();
     startGameRunner_ = runner;

@@ -34,13 +34,15 @@ async function rightsIn(request) {
   return {session, leads: writes(request, world), version: await versionFor(world, session, request.user), players: world.get('maxPlayers'), owner: world.get('Owner')?.id};
 }
 
-define('GetRelayTicket', account, perMinute(60), {worldId: Maybe(Id), session: Maybe(Text(64))}, async request => {
+// Tickets travel in the clear, so games name a key of their own, by its public half: only who has it can use the ticket. Older
+// games name none.
+define('GetRelayTicket', account, perMinute(60), {worldId: Maybe(Id), session: Maybe(Text(64)), key: Maybe(Text(44))}, async request => {
   const user = request.user;
   if (!key) return {ticket: ''};
   const rights = await rightsIn(request);
   const payload = Buffer.from(JSON.stringify({
     id: user.id, name: user.get('username') ?? '', role: user.get('isAdmin') ? 'admin' : '',
-    until: Math.floor(Date.now() / 1000) + LASTS, ...rights,
+    until: Math.floor(Date.now() / 1000) + LASTS, key: request.params.key, ...rights,
   })).toString('base64url');
   return {ticket: `${payload}.${crypto.sign(null, Buffer.from(payload), key).toString('base64url')}`};
 });

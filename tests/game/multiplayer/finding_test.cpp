@@ -4,6 +4,7 @@
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/online/backend/registration.h"
 #include "game/shell/services/game_config.h"
@@ -68,6 +69,7 @@ TEST_F(FindingTest, ALobbyAdmitsAsManyAsItsHostSaid) {
     EXPECT_EQ(info.properties.at("RunMode"), "TURN");
     EXPECT_TRUE(Stranger({.name = info.name}).Connected());
     EXPECT_FALSE(Stranger({.name = info.name}).Connected());
+    FusionSessionInfo::Current()->ManageSessionStatus("NONE");  // as when all come back to the room
     EXPECT_FALSE(launcher_.networkRunner->Info()->open);
 }
 

@@ -502,6 +502,8 @@ test('a ticket lets into one session of a world, and says who may lead there', a
   await call(visitor, 'buildworld_markSessionReady_v2', {objectId, networkVersion: '2', sessionKey: session});
   assert.deepEqual(await rights(visitor, {worldId, session}), [session, false, '1', ...room], 'a session keeps the version in which it was claimed');
   assert.deepEqual(await rights(stranger, {}), Array(5).fill(undefined));
+  const key = Buffer.alloc(32, 7).toString('base64');
+  assert.equal((await said(stranger, {key})).key, key, 'only whoever has this key can use the ticket');
   assert.match(await refusal(stranger, 'GetRelayTicket', {worldId, session}), /password/);
   assert.match(await refusal(visitor, 'GetRelayTicket', {worldId, session: 'world_another_1'}), /no session/);
 });

@@ -29,7 +29,7 @@ void Read(const Bytes& packet, unsigned as) {
     if (as == 4) WordTable({1}, {1, 2, 3}).ReadChanges(in, [](std::size_t index, uint32_t) { EXPECT_LT(index, 3u); });
     Link link([](bool, Span) {});
     if (as == 5 && link.Open(in))
-        while (const auto message = link.Next(in)) EXPECT_LE(message->topic, Topic::End);
+        while (const auto message = link.Next(in)) EXPECT_LE(message->topic, kLastTopic);
 }
 
 TEST(ReadersTest, ByChanceNothingIsReadThatIsNotThere) {

@@ -153,7 +153,10 @@ private:
         for (std::byte& byte : noise) byte = std::byte(Below(3) ? Below(4) : Below(256));
         if (Below(3) == 0) return all_.Babble(noise);
         Writer packet;
-        packet.Number(all_.callers.at(who).version - 1).Number(0).Number(1).Number(2 * Below(22));
+        packet.Number(all_.callers.at(who).version - 1)
+            .Number(0)
+            .Number(1)
+            .Number(2 * Below(uint32_t(wire::kLastTopic) + 2));
         if (Below(2)) packet.Number(noise.size());
         all_.core.Received(who, int(Below(2)), packet.Raw(noise).bytes);
     }
