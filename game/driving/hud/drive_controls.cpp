@@ -14,8 +14,10 @@
 #include "game/driving/hud/controls.h"
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/pad_hints.h"
@@ -135,6 +137,7 @@ void UIButtonDrive::FadePads() {
 // are taken by mouse.
 void UIButtonDrive::NameButtons(bool ofPad) {
     if (std::exchange(padDrives_, ofPad) == ofPad) return;
+    AdviseToRespawn(Plight::None);  // names a key as well
     for (const DriveControl button :
          {DriveControl::Pause, DriveControl::Camera, DriveControl::Screenshot, DriveControl::Respawn, DriveControl::Repair})
         hud_->EnableClass(button, "pad-drives", ofPad);
@@ -152,9 +155,21 @@ void UIButtonDrive::OnUpdate() {
 void UIButtonDrive::CallAttentionToRespawn() {
     if (!truck || !truck->trickController || !truck->trickController->IsEnabled()) return;
     const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270, isStuck = stuck_.Update(*truck, Time::Delta());
-    const bool helps = upsideDown || isStuck || respawnHelps_;
-    if (std::exchange(respawnHelper_, helps) == helps) return;
-    hud_->EnableClass(DriveControl::Respawn, "respawn-alert", helps);
+    const bool helps = upsideDown || isStuck || missedGate_;
+    if (std::exchange(respawnHelper_, helps) != helps) hud_->EnableClass(DriveControl::Respawn, "respawn-alert", helps);
+    // In a flip, the button only glows: who took the advice there would lose the combo.
+    const bool lies = upsideDown && truck->cardynamics->footing == 0;
+    const Plight plight = lies || isStuck ? Plight::Stuck : missedGate_ ? Plight::MissedGate : Plight::None;
+    AdviseToRespawn(plight != Plight::None && hud_->Works(DriveControl::Respawn) ? plight : Plight::None);
+}
+
+void UIButtonDrive::AdviseToRespawn(Plight plight) {
+    if (std::exchange(advised_, plight) == plight) return;
+    if (plight == Plight::None) return hud_->Advise({});
+    const LanguageKey words = plight == Plight::Stuck
+                                  ? LanguageKey("drive_stuck", "STUCK? PRESS {0} TO DRIVE ON")
+                                  : LanguageKey("drag_gate_missed", "YOU MISSED A GATE! GO BACK, OR PRESS {0}");
+    hud_->Advise(Language::GetTranslation(words.With(padDrives_ ? "X" : "R")));
 }
 
 // ---- The arrow

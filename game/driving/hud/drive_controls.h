@@ -33,7 +33,7 @@ public:
     // shows only these controls, and of the pads and joysticks only those that the input modes need
     void ShowOnly(DriveControl);
     void ShowRearSteer(bool show) { hud_->SetVisible(DriveControl::RearSteer, show); }
-    void CallForRespawn(bool calls) { respawnHelps_ = calls; }  // the button calls for attention, as on the roof
+    void CallForRespawn(bool calls) { missedGate_ = calls; }  // the racer has missed a gate, and respawns before it
     void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     // Called when the player takes a screenshot. Replaces the last handler
     void SetScreenshot(std::function<void()> handler);
@@ -51,6 +51,7 @@ public:
     void SetVisibility(bool) override;
     void OnPause() override { hud_->SetPaused(true); }
     void OnUnpause() override;
+    void OnUpdateLanguage() override { AdviseToRespawn(Plight::None); }  // the next frame says it again
     void OnAwake() override;
     void OnUpdate() override;
     void OnDestroy() override;
@@ -62,7 +63,9 @@ private:
     void ToggleRearSteer();
     void FadePads();
     void NameButtons(bool ofPad);
+    enum class Plight { None, Stuck, MissedGate };  // why the player may want to respawn
     void CallAttentionToRespawn();
+    void AdviseToRespawn(Plight);
     void ShowArrow(bool);
     void UpdateArrow();
 
@@ -86,7 +89,8 @@ private:
     double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked towards the place; when the arrow appeared
     bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
     bool padsShownFaded_ = true, padDrives_ = false;
-    bool respawnHelps_ = false, respawnHelper_ = false;  // a mode wants the respawn button to call for attention; it does
+    bool missedGate_ = false, respawnHelper_ = false;  // respawnHelper_: the respawn button calls for attention
+    Plight advised_ = Plight::None;
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;
     double nextRepairGate_ = 0;
 };

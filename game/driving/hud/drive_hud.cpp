@@ -7,6 +7,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
 #include "engine/ui/doc/shown.h"
@@ -29,6 +30,7 @@ struct Named {
 constexpr Named kElements[] = {
     {DriveControl::Camera, "button-camera", &UIButtonDriveHud::cameraTapped},
     {DriveControl::Respawn, "button-respawn", &UIButtonDriveHud::respawnTapped},
+    {DriveControl::Respawn, "respawn-advice", &UIButtonDriveHud::respawnTapped},  // its words can be pressed, too
     {DriveControl::RearSteer, "button-rear-steer", &UIButtonDriveHud::rearSteerTapped},
     {DriveControl::Repair, "button-repair", &UIButtonDriveHud::repairTapped},
     {DriveControl::Fire, "button-fire", &UIButtonDriveHud::fireTapped},
@@ -125,6 +127,7 @@ void UIButtonDriveHud::ApplyAll() {
     SetPaused(paused_);
     EachControl(DriveControl::All, [this](DriveControl control) { ApplyVisible(control); });
     ApplyArrow();
+    Advise(std::move(advice_));
     SetInputEnabled(DriveControl::None, true);
     for (const auto& [control, icon] : icons_) SetIcon(control, icon.Get());
     for (const auto& [control, classes] : stateClasses_)
@@ -176,6 +179,17 @@ void UIButtonDriveHud::SetIcon(DriveControl control, Texture* icon) {
     if (!icon) return;
     icons_[control] = icon;
     if (const auto element = Element(control)) element->Inline().BackgroundImage(icon);
+}
+bool UIButtonDriveHud::Works(DriveControl control) const {
+    const auto element = Element(control);
+    return element && IsVisible(control) && element->Enabled() && !element->Has("script-hidden") &&
+           !Has(blockedTaps_, control);
+}
+void UIButtonDriveHud::Advise(std::string words) {
+    advice_ = std::move(words);
+    if (!hud_) return;
+    hud_->Find("advice")->Class("hidden", advice_.empty());
+    if (!advice_.empty()) hud_->Find<doc::Label>("respawn-advice")->Set(advice_);
 }
 void UIButtonDriveHud::EnableClass(DriveControl control, std::string cls, bool on) {
     if (const auto element = Element(control)) element->Class(cls, on);

@@ -47,6 +47,8 @@ public:
     void ShowOnly(DriveControl);
     std::vector<engine::Rect> ButtonsCover() const;  // shares of the screen, from its upper left corner
     bool IsVisible(DriveControl control) const { return (hiddenControls_ & control) == DriveControl::None; }
+    bool Works(DriveControl) const;  // false: it is hidden or off, or a script has taken its taps for itself
+    void Advise(std::string);        // says what the respawn button is for, where drivers look. Nothing: no longer
     void SetHudVisible(bool);
     void SetInputEnabled(DriveControl pads, bool);
     void SetTruckActions(DriveControl supported);  // the actions that the truck has. Buttons of other actions can't be shown
@@ -93,6 +95,7 @@ private:
     engine::Ref<engine::RenderTexture> arrowTexture_;
     bool arrowVisible_ = false;
     float arrowYaw_ = 0;
+    std::string advice_;
     std::map<DriveControl, std::map<std::string, bool>> stateClasses_;
 };
 

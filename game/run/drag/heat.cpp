@@ -171,7 +171,7 @@ void Heat::OnGo(Run& run) {
     competitor.trickController->Enable();
     competitor.inputController->isInit = true;
 
-    guide_.emplace(*setting_.player.line, *display_);
+    guide_.emplace(*setting_.player.line);
     if (NeedsAdvice()) {
         guide_->AlwaysShowArrow();
         display_->Advise(

@@ -237,7 +237,7 @@ void Runner::OnGo(Run& run) {
     display_->dragSplits->Begin(green_);
     display_->dragSplits->allowSplitUpdate = true;
     RacingLine& line = *Line(lane_).racingLine;
-    guide_.emplace(line, *display_);
+    guide_.emplace(line);
     if (!hasFinishedHere_) guide_->AlwaysShowArrow();
     CheckpointSetup(
         line, run.Truck(),
