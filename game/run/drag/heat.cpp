@@ -253,6 +253,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     if (!run_.Running() || resultAt_ || !node.IsTimed()) return;
     display_->DisplaySplit(node, TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
     if (!node.isFinishLine) return;
+    display_->StopAdvising();  // the seconds left no longer matter
     guide_.reset();
     WatchFinishOf(*run_.Opponents()[0], run_.Truck());
     ShowLead();

@@ -106,7 +106,7 @@ void UIDrag::Reset() {
     dragSplits->Reset();
     DisplayRunningTime("");
     RemoveTooEarly();
-    if (advice) advice->Hide(true);
+    StopAdvising();
 }
 
 void UIDrag::ShowGadget() {
@@ -161,7 +161,11 @@ void UIDrag::Advise(const LanguageKey& text, float seconds) {
     advice->Hide(false);
     advice->Set(Language::GetTranslation(text));
     FitAdvice();
-    if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { advice->Hide(true); });
+    if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { StopAdvising(); });
+}
+void UIDrag::StopAdvising() {
+    hideAdvice_.Cancel();
+    if (advice) advice->Hide(true);
 }
 
 void UIDrag::FitAdvice() {

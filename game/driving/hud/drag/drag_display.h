@@ -59,6 +59,7 @@ public:
     void TooEarly();
     // Tells the player what to do now. `seconds` 0: until the next advice
     void Advise(const LanguageKey&, float seconds = 0);
+    void StopAdvising();
     void ShowGadget();  // the bar at the top, with its clock at zero
     void ShowTimers();
     void HideTimers();
