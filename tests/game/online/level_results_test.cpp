@@ -318,6 +318,22 @@ TEST_F(SentRuns, ARunThatIsJudgedWhileAnotherPlaysIsPaidOnceItsDriverIsBack) {
     EXPECT_EQ(Database::profile->cash_, cash + 1000);
 }
 
+TEST_F(SentRuns, AGuestsBestRunIsRememberedButCountsForNoAccount) {
+    const auto judge = [this](int score) {
+        run_.newScore = score;
+        return Await(RankAndPost(run_)).verdict;
+    };
+    EXPECT_TRUE(judge(27'394).isNewRecord);
+    const RunVerdict second = judge(5000);
+    EXPECT_FALSE(second.isNewRecord);
+    EXPECT_EQ(second.bestScore, 27'394);
+    EXPECT_EQ(posted_, 0);
+    SignIn();
+    judged_.TrySet();
+    RankAndPost(run_).Forget();
+    RunUntil([this] { return posted_ == 5000; });
+}
+
 TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {
     SignIn();
     RankAndPost(run_).Forget();
