@@ -8,6 +8,7 @@
 #include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/types/type.h"
+#include "engine/ui/doc/document.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/player.h"
@@ -127,6 +128,7 @@ void LevelEndLeagueUI::Fill() {
     AddObjectives(Part("objectives"), run_.objectives);
     if (league_->IsCourse()) Write("back-btn", {"courses_back", "ALL COURSES"});
     ShowNextEvent();
+    MarkButton();
     if (!league_->isTest) return Submit().Forget();
     ShowRun({}, 0);
     Write("reward-reason", {"league_test_run", "A TRY: NOTHING COUNTS"});
@@ -185,6 +187,7 @@ void LevelEndLeagueUI::ShowFailure(const std::optional<std::string>& refusal) {
     Root()->Class("is-loading", false), Root()->Class("is-submit-failed", true);
     ShowPart("submit-retry-btn", !refusal);
     ShowPart("retry-btn", bool(refusal));  // only after a refusal: otherwise the button above tries again
+    MarkButton();
     if (run_.newScore) WriteRaw("event-score", ScoreText(*run_.newScore));
     if (refusal) WriteRaw("rows-note", *refusal);
     else Write("rows-note", {"league_not_sent", "The run could not be sent. It is kept, and sent later."});
@@ -195,6 +198,7 @@ void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
     Root()->Class("is-loading", false);
     for (const char* part : {"rows-note", "submit-retry-btn"}) ShowPart(part, false);
     ShowPart("retry-btn", true);
+    MarkButton();
     Write("event-place", Compose(run.stageRank > 0 ? "{0} / {1}" : "—", OrdinalKey(run.stageRank), run.stageTotal));
     Write("reward-reason", ReasonFor(run, reward, !run_.newScore));
     counting_ = CountUp(reward);
@@ -301,6 +305,13 @@ void LevelEndLeagueUI::ShowNextEvent() {
     WriteRaw("next-event-name", league_->IsCourse() ? GetTranslation(LanguageKey::FromData(level->Name())) : level->Name());
     Write("next-event-mode", GameModeData::NameIn(*level, next->mode));
     nextPicture_.Show(Part<doc::Image>("next-event-thumb"), level->GetImageSource(true, false));
+}
+
+// Enter goes on, or tries again where the player can't go on.
+void LevelEndLeagueUI::MarkButton() {
+    if (const doc::Element* const marked = Root()->OnPanel()->Focused(); marked && !marked->Has("hidden")) return;
+    for (const char* button : {"action-btn", "retry-btn", "submit-retry-btn"})
+        if (!Part(button).Has("hidden")) return Part(button).Focus();
 }
 
 void LevelEndLeagueUI::Describe(Type<LevelEndLeagueUI>& t) {

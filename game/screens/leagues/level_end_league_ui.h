@@ -46,6 +46,7 @@ private:
     std::string ScoreText(int score) const { return LevelGroupLeaderboards::FormatScore(run_.Board(), score); }
     const LeagueRun::Event* NextEvent() const;  // nullptr: there is no next event, or it stays locked
     void ShowNextEvent();
+    void MarkButton();
     void Leave(const std::function<void()>& then);
 
     LevelRun run_;

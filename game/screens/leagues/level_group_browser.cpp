@@ -110,7 +110,8 @@ void LevelGroupBrowser::ShowLevels() {
     grid.Clear();
     for (int index = 0; index < int(events_.size()); index++) AddPreview(index);
     grid.After(kLayoutMs, [&grid] {
-        if (const auto current = grid.Find({}, "chosen")) grid.Reveal(*current), current->Focus();
+        const auto current = grid.Find({}, "chosen");  // null: all levels are cleared
+        if (const auto marked = current ? current : grid.Find({}, "course")) grid.Reveal(*marked), marked->Focus();
     });
     int stars = 0;
     for (const auto& [level, reached] : progress_.metadata) stars += std::min(reached.ClearedCount(), kStars);

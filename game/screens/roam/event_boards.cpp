@@ -25,6 +25,7 @@ static std::string Say(const LanguageKey& key) { return Language::GetTranslation
 
 void FreeroamBoards::Fill() {
     OnClick("close", [this] { Close(); });
+    Part("close").Focus();
     StartRoutine(Load());
 }
 

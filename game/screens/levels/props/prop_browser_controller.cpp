@@ -33,6 +33,7 @@ void PropBrowserController::Fill() {
         typingPause_ = Root()->After(kTypingPauseMs, [this] { ResetQuery(); });
     });
     OnClick("close-browser", [this] { Close(); });
+    Part("search").Focus();
     ResetQuery();
 }
 
