@@ -94,6 +94,7 @@ static uint64_t StableIdOf(PlayerRef player) {
 }
 
 void FreeroamEvents::JoinActiveEvent() {
+    joinsSoon_ = Phase() == FreeroamEventPhase::Announce;
     if (Network() && Phase() == FreeroamEventPhase::Joining) rpcRequestJoinEvent_();
 }
 void FreeroamEvents::LeaveActiveEvent() {

@@ -59,7 +59,7 @@ FreeroamHudView Runner::Look() {
                          .win = mode->WinConditionText()};
     const auto self = events.TryGetLocalParticipant();
     view.secondsLeft = events.PhaseSecondsRemaining();
-    view.takesPart = events.LocalIsParticipant();
+    view.takesPart = events.LocalIsParticipant() || events.JoinsSoon();
     view.joined = events.JoinedCount();
     view.round = events.RoundIndex(), view.rounds = events.RoundTarget();
     view.status = self ? mode->StatusText(events, *self) : mode->WatcherText(events);

@@ -135,6 +135,7 @@ void Runner::MakeMap() {
         for (Vec3& point : points)
             if (const auto ground = Ground::Below(point, 0, 1000)) point = ground->point;
         points.empty() ? events_->HostLaunchEvent(type) : events_->HostPlaceDrawnEvent(type, points);
+        events_->JoinActiveEvent();  // nobody begins one without wanting to drive in it
     };
     map_->onSetting = [this](std::string_view setting) {
         if (setting == "formation") events_->HostCycleFormation();

@@ -343,6 +343,7 @@ void FreeroamEvents::ReactToPhase() {
     WithdrawInvitation();
     const FreeroamEventPhase now = Phase(), before = std::exchange(lastSeenPhase_, now);
     if (now == before) return;
+    if (joinsSoon_) JoinActiveEvent();
     EnsureMode();
     const std::string_view name = FreeroamEventCatalog::InvariantName(netEventType_);
     if (now == Phase::Active) KrbAnalytics::FreeroamEventStarted(name);

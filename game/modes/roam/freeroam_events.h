@@ -49,7 +49,8 @@ public:
     bool IsEventHost() const { return IsMine(); }
 
     // ---- Any player
-    void JoinActiveEvent();  // works as long as the event can be joined
+    void JoinActiveEvent();  // works as long as the event can be joined. If it is only announced, this happens once it can
+    bool JoinsSoon() const { return joinsSoon_; }
     void LeaveActiveEvent();
     void FireWinnerFireworks();
 
@@ -205,6 +206,7 @@ private:
     std::unique_ptr<EventModeVisuals> visuals_;
     std::unique_ptr<EventOverheadIndicators> overhead_;
     FreeroamEventPhase lastSeenPhase_ = FreeroamEventPhase::Idle;
+    bool joinsSoon_ = false;
     bool wasHost_ = false, held_ = false, keepsAtStart_ = false;
     bool isSetUp_ = false;  // this host has prepared the event, and only bots are missing
     std::array<BotPilot, kParticipants> pilots_;
