@@ -83,7 +83,7 @@ void ProfileTab::SetState(std::string_view shown) const {
 Task<> ProfileTab::ShowWhatIsSaved() {
     using enum CloudSaveController::InAccount;
     constexpr double kSecond = 1;  // seconds between two looks, until the career is saved
-    constexpr int kUsual = 3;      // looks that saving usually takes after a login; before that, there is no warning
+    constexpr int kUsual = 15;     // looks that saving may take after a login; before that, there is no warning
     bool isSaved = false;
     for (int look = 0; !isSaved; look++, co_await RealSeconds(kSecond, Life())) {
         const auto reached = CloudSaveController::Reached();
