@@ -23,6 +23,7 @@ constexpr double kLook = 0.4;  // seconds from one look for changes to the next
 constexpr float kNear = 0.07f, kNearInSoftware = 0.2f;  // of the picture's height: from there on the thing itself is drawn
 constexpr float kCoarser = 2.3f;                        // how much coarser the second level is than the first
 constexpr std::size_t kWorthADraw = 24;                 // meshes with fewer triangles aren't drawn
+constexpr std::size_t kLight = 2000;                    // triangles; a parked car has some 1,000, and a truck 8,000
 constexpr float kPrecision = 500;                       // steps a metre in which places of parts are compared
 
 const Mesh* MeshOf(const Ref<MeshRenderer>& renderer) {
@@ -67,24 +68,15 @@ void DistantModel::Watch() {
     else if (!model_) Build();
 }
 
-void DistantModel::Build() {
-    const float near = Graphics::Facts().software ? kNearInSoftware : kNear;
-    List<Ref<Renderer>> itself;
-    for (const Ref<MeshRenderer>& renderer : originals_)
-        if (MeshOf(renderer)) itself.push_back(renderer.Get());
-    if (itself.empty()) return;
-    model_ = &SceneObject::Create("DistantModel", &GetTransform());
-    model_->SetLayer(itself.front()->GetObject().Layer());
-    // The second level throws the shadow, whichever is shown (see IsOfShadow). The coarsest meshes do for it.
-    List<Ref<Renderer>> second = AddLevel(grain, Shadows::Off);
-    for (const Ref<Renderer>& shadow : AddLevel(grain * kCoarser, Shadows::OnlyShadows)) second.push_back(shadow);
-    model_->Add<LodGroup>().SetLevels(
-        {{near, itself}, {near / kCoarser, second}, {0, AddLevel(grain * kCoarser, Shadows::Off)}});
-}
-
 // A mesh for each material, in the order in which a thing's renderers come by them.
 struct DistantModel::Level {
     std::vector<Ref<Mesh>> meshes;  // none: the level isn't worth drawing
+
+    std::size_t Triangles() const {
+        std::size_t triangles = 0;
+        for (const Ref<Mesh>& mesh : meshes) triangles += mesh ? mesh->Data().indices.size() / 3 : 0;
+        return triangles;
+    }
 
     Level() = default;
     Level(const Level&) = delete;
@@ -93,6 +85,24 @@ struct DistantModel::Level {
             if (mesh) Destroy(mesh.Get());
     }
 };
+
+void DistantModel::Build() {
+    const float near = Graphics::Facts().software ? kNearInSoftware : kNear;
+    List<Ref<Renderer>> itself;
+    for (const Ref<MeshRenderer>& renderer : originals_)
+        if (MeshOf(renderer)) itself.push_back(renderer.Get());
+    if (itself.empty()) return;
+    model_ = &SceneObject::Create("DistantModel", &GetTransform());
+    model_->SetLayer(itself.front()->GetObject().Layer());
+    // The second level throws the shadow, whichever is shown (see IsOfShadow). The coarsest meshes do for a truck's. A car's would
+    // lack the wheels, and the car would seem to hover: its own meshes throw it, which have few triangles.
+    const bool throwsItself = LevelOf(grain)->Triangles() < kLight;
+    List<Ref<Renderer>> second = AddLevel(grain, throwsItself ? Shadows::On : Shadows::Off);
+    if (!throwsItself)
+        for (const Ref<Renderer>& shadow : AddLevel(grain * kCoarser, Shadows::OnlyShadows)) second.push_back(shadow);
+    model_->Add<LodGroup>().SetLevels(
+        {{near, itself}, {near / kCoarser, second}, {0, AddLevel(grain * kCoarser, Shadows::Off)}});
+}
 
 std::shared_ptr<DistantModel::Level> DistantModel::LevelOf(float levelGrain) const {
     struct Part {
@@ -168,8 +178,7 @@ void DistantModel::OnDestroy() { levels_.clear(); }
 
 std::size_t DistantModel::Triangles() const {
     std::size_t triangles = 0;
-    for (const auto& level : levels_)
-        for (const Ref<Mesh>& mesh : level->meshes) triangles += mesh ? mesh->Data().indices.size() / 3 : 0;
+    for (const auto& level : levels_) triangles += level->Triangles();
     return triangles;
 }
 
