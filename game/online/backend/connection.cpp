@@ -15,6 +15,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/backend/parse_cfg.h"
 #include "game/online/backend/request/command_runner.h"
 #include "game/online/backend/sessions_elsewhere.h"
@@ -106,8 +107,11 @@ Task<> InitializeParse() {
 }
 
 Task<> ConnectAnew() {
+    const std::string player = Ownership::Player();
     _parseInitializeState = false;
-    return InitializeParse();
+    co_await InitializeParse();
+    if (Ownership::Player() != player)
+        ParseAccountAPI::OnLogin.Raise();  // they have another account here: see SessionsElsewhere
 }
 
 bool IsInitialized() { return _parseInitializeState; }

@@ -51,6 +51,9 @@ void SetPlayer(std::string_view player) {
     if (before != player) RememberBefore(player, before);
     Remember(player);
 }
+bool StaysSignedIn(std::string_view player) {
+    return (" " + Preferences::Text(kBefore)).contains(" " + std::string(player) + " ");
+}
 void NoteSignOut(std::string_view player) { RememberBefore(player, ""); }
 std::string Next() {
     std::string before = Preferences::Text(kBefore);

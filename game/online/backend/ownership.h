@@ -44,6 +44,7 @@ void SetPlayer(std::string_view player);
 // Who plays when the present player signs out: the previous player who hasn't signed out, or kMachine.
 std::string Next();
 void NoteSignOut(std::string_view player);
+bool StaysSignedIn(std::string_view player);  // somebody else has signed in since, and they haven't signed out before
 // They have signed out, or were asked whose the career is and closed the game instead
 bool HasLeft(std::string_view player);
 

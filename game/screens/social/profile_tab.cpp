@@ -10,6 +10,7 @@
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
+#include "game/online/backend/home_server.h"
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
 #include "game/screens/rooms/moderation_overlay.h"
@@ -21,13 +22,15 @@ using namespace engine;
 namespace game {
 
 static constexpr std::string_view kValidating = "profile-validating", kOffline = "profile-offline",
-                                  kSignedOut = "profile-signedout", kSignedIn = "profile-signedin";
+                                  kReplaced = "profile-replaced", kSignedOut = "profile-signedout",
+                                  kSignedIn = "profile-signedin";
 
 void ProfileTab::OnWired() {
     details_ = &GetObject().GetOrAdd<ParseUserDetailsHelper>();
     named_ = details_->updateUsername.Add(
         [this](const std::string& name) { WriteText(Panel(), "profile-username", EscapeRichText(name)); });
     OnClick("profile-login-btn", [this] { SignIn([this] { RefreshState(); }); });
+    OnClick("profile-other-btn", [this] { ChooseServer().Forget(); });
     for (const char* each : {"profile-logout-btn", "profile-leave-btn"}) OnClick(each, [this] { AskToLogOut(); });
     OnClick("profile-rename-btn", [this] { details_->EditUsername(); });
     OnClick("profile-delete-btn", [this] { ParseAccountAPI::OpenAccountDeletion(StepAside([this] { RefreshState(); })); });
@@ -60,10 +63,16 @@ Task<> ProfileTab::CheckSession() {
                                   "You play as {0}, who isn't signed in at this server. If you sign out, that career "
                                   "waits here.")
                           .With(EscapeRichText(Ownership::NameOf(player)))));
+    if (!valid && HomeServer::IsReplaced()) co_return SetState(kReplaced);
     if (!valid) co_return SetState(ParseUtil::IsInitialized() && !ParseAccountAPI::User() ? kSignedOut : kOffline);
     PopulateSignedIn();
     SetState(kSignedIn);
     if (saved_.Done()) saved_ = ShowWhatIsSaved();
+}
+
+Task<> ProfileTab::ChooseServer() {
+    co_await HomeServer::AskAboutOther();
+    if (!IsDestroyed()) RefreshState();
 }
 
 void ProfileTab::PopulateSignedIn() {
@@ -75,7 +84,7 @@ void ProfileTab::PopulateSignedIn() {
 }
 
 void ProfileTab::SetState(std::string_view shown) const {
-    for (const std::string_view each : {kValidating, kOffline, kSignedOut, kSignedIn})
+    for (const std::string_view each : {kValidating, kOffline, kReplaced, kSignedOut, kSignedIn})
         ShowElement(Panel(), each, each == shown);
 }
 

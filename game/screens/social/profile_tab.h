@@ -15,6 +15,7 @@ public:
 private:
     void RefreshState();
     engine::Task<> CheckSession();
+    engine::Task<> ChooseServer();
     void PopulateSignedIn();
     void SetState(std::string_view shown) const;
     engine::Task<> ShowWhatIsSaved();
