@@ -108,8 +108,9 @@ Task<> InitializeParse() {
 
 Task<> ConnectAnew() {
     const std::string player = Ownership::Player();
-    _parseInitializeState = false;
+    const bool isFirst = !std::exchange(_parseInitializeState, false);
     co_await InitializeParse();
+    if (!isFirst) ParseAccountAPI::ValidateUserSessionAsync().Forget();  // as at the start
     if (Ownership::Player() != player)
         ParseAccountAPI::OnLogin.Raise();  // they have another account here: see SessionsElsewhere
 }
