@@ -80,6 +80,7 @@ void World::Remove(BodyState& body) {
     std::erase(bodies_, &body);
     if (std::exchange(body.unweighed, false)) std::erase(unweighed_, &body);
     std::erase(asleep_, &body);
+    std::erase(renumbered_, &body);
     unsorted_ = true;
 }
 
@@ -302,6 +303,7 @@ void World::TakeOut(ColliderState& collider) {
         body.solids[collider.child] = body.solids.back();
         body.solids[collider.child]->child = collider.child;
         body.solids.pop_back();
+        renumbered_.push_back(&body);
         Unweigh(body);
         collider.child = -1;
     }
@@ -380,6 +382,11 @@ void World::Step() {
         rigid->setUserIndex(-1);
     }
     doubtful_.clear();
+    // Contacts name a body's parts by their numbers. Those of bodies that sleep now aren't made anew in this step, but something may
+    // wake them in the middle of it.
+    for (const BodyState* body : renumbered_)
+        if (!body->rigid.isActive()) dynamics.ForgetContacts(body->rigid);
+    renumbered_.clear();
     MoveKinematic(seconds);
     JointConstraint::step = seconds;
     {

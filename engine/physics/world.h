@@ -72,6 +72,7 @@ private:
     std::vector<BodyState*> bodies_;  // parents before their children
     std::vector<JointState*> joints_;
     std::vector<BodyState*> unweighed_, asleep_;
+    std::vector<BodyState*> renumbered_;  // they have lost a part since the last step
     std::vector<ColliderState*> changed_;
     std::vector<btRigidBody*> doubtful_;
     std::vector<btRigidBody*> stirred_;  // zones that came or moved: awake for one step, to notice what sleeps there
