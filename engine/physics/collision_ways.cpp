@@ -72,6 +72,8 @@ public:
         result->setPersistentManifold(&contact);
         contact.setBodies(solid.getCollisionObject(), surface.getCollisionObject());
         NearTriangles triangles(solid, surface, *result, Reach(*result));
+        if (triangles.hasZone)
+            contact.clearManifold();  // no push goes on from step to step, and what has left is gone at once
         const auto& shape = *static_cast<const btConcaveShape*>(surface.getCollisionShape());
         if (shape.getShapeType() == SurfaceShape::kType)
             static_cast<const SurfaceShape&>(shape).grid.EachIn(

@@ -32,6 +32,7 @@ public:
     // `reach`: how near contacts begin, in metres
     NearTriangles(ContactSide& solid, ContactSide& surface, btManifoldResult&, float reach);
 
+    const bool hasZone;   // one of the two is a zone, which only asks whether the other touches it
     btVector3 low, high;  // the box around the solid and its margin
 
     FourFlags ReachPlanes(const SurfaceGrid::Planes&);  // which of four triangles have planes that come near the solid
@@ -51,6 +52,7 @@ private:
 
     void Measure();
     bool Reaches(const btVector3* corners) const;
+    void MeetZone(btVector3* corners, int part, int index);
     bool MeetCapsule(btVector3* corners, int part, int index);
     bool MeetSolid(btVector3* corners, int part, int index);
     void MeetByBullet(btVector3* corners, int part, int index);
@@ -64,6 +66,7 @@ private:
     const btCapsuleShape* const capsule_;  // shape_, if it is a capsule
     const float margin_;                   // of the surface's shape
     const float reach_;
+    bool isInside_ = false;  // a triangle in the zone, or the solid in one that is a surface
     bool measured_ = false;
     // What follows is known once measured
     btTransform pose_;                         // where the solid is
