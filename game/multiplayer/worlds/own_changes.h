@@ -76,7 +76,7 @@ private:
     std::string worldId_, account_;
     std::map<TreeId, Change> onTheirWay_;
     std::map<TreeId, Moves> told_;
-    std::set<TreeId> made_;  // by this player in this session
+    std::set<TreeId> made_;  // by this player in this session, or put back after it was deleted
     std::shared_ptr<Disk> disk_;
     bool isOnDisk_ = true;
     double nextWrite_ = 0;

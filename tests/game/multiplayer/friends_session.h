@@ -44,12 +44,10 @@ struct Friend {
     double isCutOffUntil = 0;  // their line is broken. They build on, and know nothing of the others
     double dropsAt = 0;        // when their game gives up the session, and later joins it anew. 0: never
     double isHaltedUntil = 0, isBannedUntil = 0;
-    double pressesAt = 0;        // Ctrl+Z, as one does after a refusal. 0: never
-    double diskIsFullSince = 0;  // 0: it has room
-    // Of their deletions: what their game has taken back, though the host may hear of it later, and what they have taken back, which
-    // the host may refuse.
-    std::set<TreeId> stillToDelete, undeleted;
-    engine::PlayerRef host;  // as they have heard last
+    double pressesAt = 0;            // Ctrl+Z, as one does after a refusal. 0: never
+    double diskIsFullSince = 0;      // 0: it has room
+    std::set<TreeId> stillToDelete;  // their game has taken the deletion back, though the host may hear of it later
+    engine::PlayerRef host;          // as they have heard last
     int64_t storedEdit = 0;
     std::vector<std::pair<double, TreeId>> made;  // and when
 };
@@ -142,8 +140,6 @@ protected:
         for (const TreeId id : own.took)
             if (one.peer->store->record.TreeOf(id) && !HasGoneAtHost(id) && one.builder.deleted.erase(id))
                 one.stillToDelete.insert(id);
-        for (const TreeId id : own.brought)
-            if (one.undeleted.contains(id) && !one.peer->store->record.TreeOf(id)) one.builder.deleted.insert(id);
     }
     void Leave(Friend& one) {
         if (!one.peer) return;
@@ -285,9 +281,6 @@ protected:
             for (const TreeId id : change.brought) {
                 const bool isNew = made_.insert(id).second;
                 if (isNew || isBack(id)) one.made.emplace_back(now_, id);
-                if (isNew || one.peer->store->record.TreeOf(id)) continue;
-                one.undeleted.insert(id);
-                if (!one.buildsEverywhere) one.builder.deleted.insert(id);  // the host may say no, and not say so
             }
             Tell("{} builds {}: {}, brought {}, took {}", one.me.number, change.id, fmt::join(change.Objects(), "+"),
                  fmt::join(change.brought, "+"), fmt::join(change.took, "+"));

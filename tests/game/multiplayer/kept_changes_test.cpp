@@ -169,6 +169,33 @@ TEST_F(KeptChanges, WhatTheHostRefusesStaysWithItsBuilderButForOthersThings) {
     EXPECT_TRUE(sent_.contains(12)) << "the plot lies there now";
 }
 
+TEST_F(KeptChanges, WhatABuilderDeletesAndTakesBackStaysWithThemThoughItsNextPlaceIsRefused) {
+    const auto isThere = [&](const Ids& ids) {
+        const Ids shown = TakeShown();
+        return std::ranges::all_of(ids, [&](TreeId id) { return shown.contains(id); });
+    };
+    const auto shelf = Things(12, "shelf", {}, 1), moved = Things(12, "shelf", {90, 0, 0}, 1);
+    const TreeId book = TreeId(shelf->runtimeIdentifiers[1]);
+    stored_ = {{11, 21, Things(11, "drum", {})}, {12, 22, shelf}};
+    Come();
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    peer_->Build({{.id = 11, .took = {11}}, {.id = 12, .objects = Things(12, "shelf", {}), .took = {book}}});
+    stored_ = {{.id = 11, .edit = 40}, {12, 41, Things(12, "shelf", {})}};
+    AnnaSays(Kind::Told, stored_);
+    Build(11, {90, 0, 0});
+    peer_->Build({{.id = 12, .objects = moved, .brought = {book}}});
+    TakeShown();
+    AnnaSays(Kind::Corrected, stored_);
+    EXPECT_TRUE(isThere({11, 12, book}));
+    PlayWithAnna();
+    Leave();
+    Come();
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    EXPECT_TRUE(isThere({11, book})) << "the next day, too";
+}
+
 TEST_F(KeptChanges, WhatWasToGoIntoARefusedGroupIsNotDeletedAtTheNextHost) {
     AnnaSays(Kind::CaughtUp, {});
     auto shelf = Things(11, "shelf", {}, 1);
