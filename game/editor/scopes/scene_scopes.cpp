@@ -151,20 +151,28 @@ void SelectAgain(const std::vector<ObjectId>& ids) {
     Selection::SelectObjects(objects);
 }
 
-// Who has just come may have heard of one half of a move only, and have a thing in two trees. It stands where it was put last, so
-// the other tree isn't shown until its half has come.
-std::set<TreeId> HalfMoved(const WorldTrees& trees) {
-    std::set<TreeId> older;
+// Who has just come may have heard of one half of a move only, and have a thing in two trees. It stands where it was put last, and the
+// other tree is shown without it. Returns such trees: they look different once the other half has come.
+std::set<TreeId> ShowOnce(WorldTrees& trees) {
     std::map<TreeId, const WorldTree*> last;
     for (const WorldTree& tree : trees)
-        for (const TreeId object : tree.Objects()) {
-            const WorldTree*& in = last.try_emplace(object, &tree).first->second;
-            if (in == &tree) continue;
-            const bool isLater = tree.edit > in->edit;
-            older.insert(isLater ? in->id : tree.id);
-            if (isLater) in = &tree;
+        for (const TreeId object : tree.Objects())
+            if (const WorldTree*& in = last.try_emplace(object, &tree).first->second; tree.edit > in->edit) in = &tree;
+    std::set<TreeId> halves;
+    WorldTrees all;
+    for (const WorldTree& tree : trees) {
+        std::set<TreeId> elsewhere;
+        for (const TreeId object : tree.Objects())
+            if (last.at(object) != &tree) elsewhere.insert(object);
+        if (elsewhere.empty()) {
+            all.push_back(tree);
+            continue;
         }
-    return older;
+        halves.insert(tree.id);
+        std::ranges::move(Without(tree, elsewhere), std::back_inserter(all));
+    }
+    if (!halves.empty()) trees = std::move(all);
+    return halves;
 }
 
 // Whether something has a number that belongs to what nobody has built, such as the ground, which would go instead. Numbers don't
@@ -279,10 +287,9 @@ static std::map<TreeId, std::set<TreeId>> Sources(const WorldTrees& trees) {
     return sources;
 }
 
-// Trees that aren't shown yet: this player is changing them, or something that stands in them from now on, or only half of a move
-// is here.
+// Trees that aren't shown yet: this player is changing them, or something that stands in them from now on.
 static std::set<TreeId> ToPassOver(const WorldTrees& trees, const AllLooks& now) {
-    std::set<TreeId> later = HalfMoved(trees);
+    std::set<TreeId> later;
     if (!isBuilding) return later;
     for (const WorldTree& tree : trees)
         if (IsChangedHere(tree.id, now)) later.insert(tree.id);
@@ -340,6 +347,7 @@ static void Loosen(const std::unordered_set<TreeId>& made) {
 
 Task<> Show(WorldTrees trees) {
     std::erase_if(trees, &TakesOurNumbers);
+    view.passedOver.merge(ShowOnce(trees));
     std::unordered_set<TreeId> wanted;
     for (const WorldTree& tree : trees) wanted.insert(tree.id);
     AllLooks now;

@@ -37,6 +37,21 @@ TreeId WorldRecord::OtherTreeOf(TreeId object) const {
     return last ? last->id : 0;
 }
 
+std::set<TreeId> WorldRecord::Twins(TreeId id) const {
+    std::set<TreeId> twins;
+    const WorldTree* const tree = doubled_.empty() ? nullptr : Find(id);
+    if (!tree) return twins;
+    for (const TreeId object : tree->Objects()) {
+        const auto found = doubled_.find(object);
+        if (found == doubled_.end()) continue;
+        std::set<TreeId> trees = found->second;
+        trees.insert(TreeOf(object));
+        for (const TreeId other : trees)
+            if (other != id && std::ranges::count(trees_.at(other).Objects(), object)) twins.insert(other);
+    }
+    return twins;
+}
+
 void WorldRecord::Put(WorldTree tree) {
     tree.brought.clear(), tree.took.clear(), tree.changed.reset();
     lastEdit_ = std::max(lastEdit_, tree.edit);

@@ -19,9 +19,10 @@ public:
     static constexpr std::string_view kFrame = "";  // the scope of what lies in no plot, and of the plots themselves
     using WhereIs = std::function<std::optional<engine::Vec3>(const std::string& predefinedObjectId)>;
 
-    const std::map<TreeId, WorldTree>& Trees() const { return trees_; }   // includes deleted trees
-    const WorldTree* Find(TreeId) const;                                  // nullptr: nobody ever built it
-    TreeId TreeOf(TreeId object) const;                                   // 0: the object was deleted, or never existed
+    const std::map<TreeId, WorldTree>& Trees() const { return trees_; }  // includes deleted trees
+    const WorldTree* Find(TreeId) const;                                 // nullptr: nobody ever built it
+    TreeId TreeOf(TreeId object) const;                                  // 0: the object was deleted, or never existed
+    std::set<TreeId> Twins(TreeId) const;  // trees that have one of its objects, too, since only half of a move has come
     const std::vector<PlotArea>& Plots() const { return Map().Plots(); }  // sorted by id
 
     // The level that the world was made from, before all else. Files only store what players have changed of it

@@ -257,7 +257,9 @@ WorldTrees WorldPeer::TakeToShow() {
     };
     toShow.merge(later_);
     later_.clear();
-    for (const TreeId id : std::exchange(toShow, {}))
+    std::set<TreeId> wanted = std::exchange(toShow, {});
+    for (const TreeId id : std::set(wanted)) wanted.merge(store->record.Twins(id));  // the scene asks which of them is newer
+    for (const TreeId id : wanted)
         if (own_.OnTheirWay().contains(id) && !own_.unseen.contains(id)) continue;
         else if (takesOwn(id)) later_.insert(id);
         else addPresent(id);

@@ -98,6 +98,27 @@ TEST_F(SharedSceneTest, WhoComesWhileAThingGoesIntoAGroupSeesItOnce) {
     EXPECT_EQ(std::ranges::count(SerializationHelper::FindAllEntities(), "ramp", &RuntimeEntityBase::Name), 1);
 }
 
+// Somebody changes a group, and hasn't heard that the ramp has left it. So the ramp stands in there for a moment, and not alone.
+TEST_F(SharedSceneTest, WhoHearsOfHalfAMoveHasDeletedNothing) {
+    SceneObject &ramp = Place("ramp"), &wall = Place("wall", {5, 0, 0});
+    const TreeId rampId = NumberOf(ramp), wallId = NumberOf(wall);
+    const WorldTrees apart = TakeLocalChanges();
+    ramp.GetTransform().SetParent(&wall.GetTransform(), Keep::World);
+    WorldTree both = *Find(TakeLocalChanges(), wallId), alone = *Find(apart, rampId);
+    BuildSceneScopes::isBuilding = false;
+    Finish(BuildSceneScopes::Show(apart));
+    BuildSceneScopes::isBuilding = true;
+
+    both.edit = 2, alone.edit = 1;
+    Finish(BuildSceneScopes::Show({both, alone}));
+    EXPECT_TRUE(Named("ramp")->GetTransform().Parent());
+    EXPECT_TRUE(BuildSceneScopes::TakeChangesOf({}).empty());
+    EXPECT_EQ(BuildSceneScopes::TakePassedOver(), std::set{rampId}) << "it is looked at again";
+    Finish(BuildSceneScopes::Show({*Find(apart, wallId), alone}));
+    EXPECT_FALSE(Named("ramp")->GetTransform().Parent());
+    EXPECT_TRUE(TakeLocalChanges().empty());
+}
+
 class SharedStackTest : public SharedSceneTest {
 protected:
     SharedStackTest()

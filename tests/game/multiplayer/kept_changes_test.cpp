@@ -251,6 +251,19 @@ TEST_F(KeptChanges, WhatAnotherTakesOutOfAGroupAtTheSameTimeStaysInSightWhereIts
     EXPECT_EQ(TakeShown(), (Ids{11, 12, book}));
 }
 
+TEST_F(KeptChanges, WhatStandsInTwoTreesForAMomentIsShownWithBoth) {
+    AnnaSays(Kind::CaughtUp, {});
+    AnnaTakes(11);
+    PlayWithAnna();
+    auto pile = Things(12, "pile", {}, 1);
+    pile->runtimeIdentifiers[1] = ObjectId(11);
+    AnnaSays(Kind::Told, {{12, 40, pile}});
+    for (const TreeId id : {11, 12}) {
+        peer_->toShow = {id};
+        EXPECT_EQ(peer_->TakeToShow().size(), 2u) << id << " alone would take the drum out of the other";
+    }
+}
+
 TEST_F(KeptChanges, ATowerStaysWholeWithItsBuilderThoughTheNextHostRefusesIt) {
     AnnaSays(Kind::CaughtUp, {});
     PlayWithAnna();

@@ -80,6 +80,11 @@ public:
     WorldTrees Push() {
         const std::set<ObjectId> touched = std::exchange(touched_, {});
         WorldTrees changes = BuildSceneScopes::TakeChangesOf(touched);
+        const State now = Look();
+        for (const WorldTree& change : changes)
+            for (const TreeId id : change.took)
+                if (!now.contains(id) && !removed_.contains(id))
+                    ADD_FAILURE() << "The game says that its player has deleted " << id;
         return changes;
     }
 
@@ -104,6 +109,7 @@ private:
         const State now = Look();
         for (const auto& [id, thing] : before) {
             if (now.contains(id)) continue;
+            removed_.insert(id);
             const auto known = known_.find(id);
             // To take back a grouping ends the group, whoever has moved it since. What was in it stays.
             if (isReversal_ && !thing.isGroup && (known == known_.end() || known->second != thing))
@@ -142,6 +148,7 @@ private:
     bool isHere_ = false, isEditing_ = false, isReversal_ = false, hasNothingLeft_ = false;
     State known_;  // things as this player has left them, or has last seen them when they deleted them
     std::set<ObjectId> touched_;
+    std::set<TreeId> removed_;  // by this player
     std::vector<const UndoOperation*> done_, undone_;
     const UndoOperation* pressed_ = nullptr;  // by the last press
     engine::Subscription noted_ = UndoManager::OnDone.Add([this](const UndoOperation& edit) { NoteStep(edit); });
