@@ -27,9 +27,20 @@ bool HasItsPlaceInTheGroup(const Thing& before, const Thing& after) {
     return IsSame(PoseOf(*before.record), PoseOf(*after.record));
 }
 
+// An emptied group stands where its last member stood. That says nothing of those who may still be in it for the others.
+std::set<TreeId> EmptiedGroups(const Things& before, const Things& after) {
+    std::set<TreeId> groups;
+    for (const auto& [id, member] : before)
+        if (const auto group = after.find(member.parent); group != after.end())
+            if (dynamic_cast<const EntityGroupRestorationData*>(group->second.record->data.get()))
+                groups.insert(group->first);
+    for (const auto& [id, member] : after) groups.erase(member.parent);
+    return groups;
+}
+
 // When something joins or leaves a group, the group's origin moves to the new middle, and its members stay where they are.
 std::set<TreeId> GroupsWithAnotherOrigin(const Things& before, const Things& after) {
-    std::set<TreeId> groups;
+    std::set<TreeId> groups = EmptiedGroups(before, after);
     for (const auto& [id, member] : before)
         if (const auto now = after.find(id); member.parent && now != after.end() && now->second.parent == member.parent)
             if (!groups.contains(member.parent) && IsWhereItWas(member, now->second) &&

@@ -262,6 +262,31 @@ TEST_F(SharedGroupTest, OfTwoThingsOneIsMovedWithinTheGroupWhileAnotherPlayerMov
         }
 }
 
+// Somebody takes all out of a group, which goes along to the last thing, and drags that one to where the host refuses it.
+TEST_F(SharedGroupTest, WhatIsRefusedStaysInItsPlaceInAGroupThatItsBuilderHasEmptied) {
+    const Vec3 place = The("e").GetTransform().Position();
+    const TreeId refused = NumberOf(The("e"));
+    WorldTrees sent = WithoutMoves(Sent([&] {
+        for (const char* name : {"a", "b", "c", "e"}) Grouping::Reparent(The(name), nullptr);
+        Move("e", {90, 0, 0});
+    }));
+    std::erase_if(sent, [&](const WorldTree& change) { return change.id == refused; });
+    record_.Commit(sent);
+    Show(record_);
+    EXPECT_LT(Distance(The("e").GetTransform().Position(), place), 0.01f);
+}
+
+TEST_F(SharedGroupTest, WhoMovesAThingAndTakesAwayWhatHangsOnItHasMovedIt) {
+    The("b").GetTransform().SetParent(&The("a").GetTransform(), Keep::World);
+    record_.Commit(TakeLocalChanges());
+    base_.clear();
+    for (const auto& [id, tree] : record_.Trees()) base_.push_back(tree);
+    const Vec3 place = The("a").GetTransform().Position();
+    record_.Commit(Sent([&] { SceneObjectUtils::DestroyObject(&The("b"), false), Move("a", {0, 0, 9}); }));
+    Show(record_);
+    EXPECT_NEAR(The("a").GetTransform().Position().z, place.z + 9, 0.01f);
+}
+
 TEST_F(SharedGroupTest, AnUndoTakesBackWhatThisPlayerHasDoneAndNothingElse) {
     const auto at = [&](const char* name) { return The(name).GetTransform().Position(); };
     const auto moveAsAStep = [&](const char* name, Vec3 by) {
