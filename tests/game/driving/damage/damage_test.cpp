@@ -146,6 +146,31 @@ TEST_F(DamageTest, ALostWheelRollsOnAndComesBack) {
     EXPECT_TRUE(wheel.contact.onGroundDown);
 }
 
+TEST_F(DamageTest, WhicheverWheelWasLostTheRepairedTruckStandsAsBefore) {
+    const auto stands = [&] {
+        std::array<Vec3, 4> places;
+        for (int corner = 0; corner < 4; corner++)
+            places[std::size_t(corner)] =
+                truck_.GetTransform().PointToLocal(damage_.wheels[corner]->GetTransform().Position());
+        return places;
+    };
+    Run(2);
+    const auto before = stands();
+    const float height = truck_.GetTransform().Position().y;
+    for (int lost = 0; lost < 4; lost++) {
+        damage_.RemoveWheel(lost, false);
+        Run(1);
+        damage_.ResetFailures();
+        Run(3);
+        const auto now = stands();
+        for (std::size_t corner = 0; corner < 4; corner++)
+            EXPECT_LT(Distance(now[corner], before[corner]), 0.02f)
+                << "wheel " << corner << ", after " << lost << " was lost";
+        EXPECT_NEAR(truck_.GetTransform().Position().y, height, 0.02f) << lost;
+        EXPECT_LT(Angle(truck_.GetTransform().Up(), Vec3::Up()), 0.5f) << lost;
+    }
+}
+
 TEST_F(DamageTest, ALostWheelRollsFarAndLiesStillInTheEnd) {
     truck_.front->SetVelocity({0, 0, 20});
     damage_.wheels[1]->angularVelocity = 20 / damage_.wheels[1]->radius;

@@ -13,6 +13,8 @@
 #include "engine/render/renderer.h"
 #include "engine/render/texture.h"
 #include "engine/scene/transform.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/effects/exhaust.h"
@@ -20,6 +22,7 @@
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/editor/inspector/condition.h"
+#include "game/editor/inspector/control_factory.h"
 #include "game/editor/inspector/inspector_helper.h"
 #include "game/editor/inspector/presets/preset_options.h"
 #include "game/modes/career/game_mode_practice.h"
@@ -29,6 +32,7 @@
 #include "game/screens/customisation/flags.h"
 #include "game/screens/customisation/paint.h"
 #include "game/screens/customisation/suspension.h"
+#include "game/screens/customisation/window.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;
@@ -275,6 +279,23 @@ TEST_F(LooksTest, AfterAPreviewTheWholeTruckIsShownAgain) {
         Run(8);
         EXPECT_EQ(camera.target.Get(), &Truck().GetTransform());
     }
+}
+
+TEST_F(LooksTest, OnceAWindowsLogoIsChosenTheWholeTruckIsShownAgain) {
+    const auto& document =
+        *Assets::Instantiate("RuntimeEditor/Lanes/recorder").Get<doc::Document>(Where::Below, Inactive::Include);
+    document.GetObject().SetActive(true);
+    Frame();
+    const auto rows = document.Root()->AddNew();
+    rows->Class("inspector-host");
+    Truck().Get<Reward_Window>(Where::Below, Inactive::Include)->CreateControlsUI(*rows);
+    const auto& camera = dynamic_cast<const CameraRotate&>(*Generator::Cameras::CurrentCamera());
+    rows->Find("m_textureKey")->Find<doc::Button>()->clicked.Raise();
+    Run(1);
+    EXPECT_NE(camera.target.Get(), &Truck().GetTransform());
+    EXPECT_TRUE(InspectorControlFactory::CloseOpenPopup());
+    Run(1);
+    EXPECT_EQ(camera.target.Get(), &Truck().GetTransform());
 }
 
 TEST_F(LooksTest, FlagsMoveWithTheBody) {
