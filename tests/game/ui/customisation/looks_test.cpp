@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 
+#include "engine/assets/assets.h"
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
 #include "engine/render/light.h"
@@ -290,7 +291,7 @@ TEST_F(LooksTest, OnceAWindowsLogoIsChosenTheWholeTruckIsShownAgain) {
     rows->Class("inspector-host");
     Truck().Get<Reward_Window>(Where::Below, Inactive::Include)->CreateControlsUI(*rows);
     const auto& camera = dynamic_cast<const CameraRotate&>(*Generator::Cameras::CurrentCamera());
-    rows->Find("m_textureKey")->Find<doc::Button>()->clicked.Raise();
+    rows->Find("m_textureKey")->Send(doc::Submit());
     Run(1);
     EXPECT_NE(camera.target.Get(), &Truck().GetTransform());
     EXPECT_TRUE(InspectorControlFactory::CloseOpenPopup());
