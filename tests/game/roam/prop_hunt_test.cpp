@@ -76,9 +76,16 @@ TEST_F(PropHuntTest, AHunterWhoFallsPaysOnceAndRests) {
     trucks[hunter].position.y = 60;
     Play(mode, 1);
     EXPECT_EQ(At(hunter).score, 80);
+    EXPECT_TRUE(Mode::HasFallen(*this, hunter)) << "only now does the player's own game put the truck back";
     trucks[hunter].position = trucks[hiders[1]].position;
     Play(mode, 1);
     EXPECT_EQ(Mode::SideOf(At(hiders[1])), Side::Hider);
+    EXPECT_FALSE(Mode::HasFallen(*this, hunter));
+    trucks[hunter].position = {300, 60, 0};
+    Play(mode, 0.1);
+    trucks[hunter].position = trucks[hiders[1]].position;
+    Play(mode, 4);
+    EXPECT_EQ(Mode::SideOf(At(hiders[1])), Side::Hider) << "each fall costs a rest";
 }
 
 TEST_F(PropHuntTest, BotsTryWhatLooksLikeAProp) {
