@@ -5,6 +5,7 @@
 #include "engine/core/log.h"
 #include "engine/net/parse/client.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/sessions_elsewhere.h"
 
 using namespace engine;
 using Parse::Data;
@@ -30,10 +31,11 @@ struct CloudCall {
     Cancel token;
     CloudFuncOptions options;
     CloudTransfer transfer;
-    std::string user = UserId();
+    std::string user = UserId(), server = SessionsElsewhere::Here();
 
-    // A call isn't repeated for another player: nobody gets what somebody else wanted to save.
-    bool MayGoOutAgain() const { return user.empty() || user == UserId(); }
+    // A call isn't repeated for another player: nobody gets what somebody else wanted to save. Nor at another server: it may hold a
+    // password.
+    bool MayGoOutAgain() const { return server == SessionsElsewhere::Here() && (user.empty() || user == UserId()); }
 };
 using SharedCall = std::shared_ptr<const CloudCall>;  // the parameters may be a whole level
 

@@ -110,7 +110,10 @@ Task<> ConnectAnew() {
     const std::string player = Ownership::Player();
     const bool isFirst = !std::exchange(_parseInitializeState, false);
     co_await InitializeParse();
-    if (!isFirst) ParseAccountAPI::ValidateUserSessionAsync().Forget();  // as at the start
+    if (!isFirst) {
+        onOtherServer.Raise();
+        ParseAccountAPI::ValidateUserSessionAsync().Forget();  // as at the start
+    }
     if (Ownership::Player() != player)
         ParseAccountAPI::OnLogin.Raise();  // they have another account here: see SessionsElsewhere
 }

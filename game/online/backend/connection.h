@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "engine/core/event.h"
 #include "engine/core/task.h"
 
 // Starting the line to the backend. Main thread only, like everything online.
@@ -12,6 +13,7 @@ namespace game::ParseUtil {
 engine::Task<> InitializeParse();
 engine::Task<> ConnectAnew();  // after the player has chosen another backend
 bool IsInitialized();
+inline constinit engine::Event<> onOtherServer;  // what the player has typed for the former one mustn't go there
 
 void RegisterInitializationCallback(std::function<void()>);  // runs once; at once if the line is up already
 

@@ -140,20 +140,26 @@ Task<bool> Meet(std::optional<KnownServer> mine, KnownServer found) {
     co_return !mine->IsByAddress();
 }
 
-// Finds out who answers at the address of the server in use. `isOther`: surely not that one.
-Task<> Look(bool isOther) {
+// Another server answers at the address of the one in use: finds out which.
+Task<> Look() {
     const auto mine = KnownServers::InUse();
     if (!mine || std::exchange(now.isLooking, true)) co_return;
     const auto found = co_await Ask(mine->Address());
-    if (found && found->own != mine->own) {
-        co_await Meet(mine, *found);
-    } else if (!found && isOther) {
+    if (!found) {
         now.mine = *mine, now.other.emplace();
         AskPlayerWhenFree().Forget();
-    } else if (!found && co_await IsOlder(mine->Address())) {
-        DialogUtil::ShowInfoDialog(Older(mine->Address()));
+    } else if (found->own != mine->own) {
+        co_await Meet(mine, *found);
     }
     now.isLooking = false;
+}
+
+// So the player reads at once if their server isn't there, before they type anything.
+Task<> Greet(KnownServer mine) {
+    const WebReply reply =
+        co_await Web::Send({.url = mine.Address().root + "/play", .limit = kPatience, .largest = kLargest, .key = mine.own});
+    if (reply.isOther) co_return co_await Look();
+    if (reply.end == WebEnd::NoAnswer && co_await IsOlder(mine.Address())) DialogUtil::ShowInfoDialog(Older(mine.Address()));
 }
 
 // A server that the game has to ask before it can connect.
@@ -197,7 +203,7 @@ Task<> HomeServer::Find(std::string typed) {
     const auto inUse = KnownServers::InUse();
     if (typed.empty() && inUse && !inUse->IsByAddress()) {
         Connect(*inUse);
-        Look(false).Forget();
+        Greet(*inUse).Forget();
         co_return;
     }
     if (typed.empty() && !inUse) co_return;
@@ -212,11 +218,12 @@ void HomeServer::NoteAnswer(const WebRequest& request, const WebReply& reply) {
         now.other.reset();
         if (now.question) now.question->CloseDialog();
     } else if (reply.isOther && !now.other) {
-        Look(true).Forget();
+        Look().Forget();
     }
 }
 bool HomeServer::IsReplaced() { return now.other.has_value(); }
 Task<> HomeServer::AskAboutOther() {
+    if (now.other && now.other->id.empty()) co_await Look();  // it may only have been slow
     AskPlayer();
     co_await Until([] { return !now.question; });
 }

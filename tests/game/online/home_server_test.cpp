@@ -154,6 +154,25 @@ TEST_F(HomeServerTest, ItIsFoundAgainWhileTheGameRuns) {
     EXPECT_TRUE(Ownership::IsSignedIn());
 }
 
+// She has played at the other one before, so the game connects there at once.
+TEST_F(HomeServerTest, APasswordThatWasTypedForItStaysAway) {
+    const Server other{.own = kOther, .sessions = {}};
+    Play(kAddress), LogIn();
+    there_ = other;
+    Play(), Popups("button1");
+    there_ = Server{};
+    Play();
+    ParseAccountAPI::OpenLoginMenu();
+    Run(0.1);
+    ASSERT_TRUE(LoginPanel());
+    there_ = other;
+    ParseAccountAPI::LogInAsync("anna", "only for home", false).Forget();
+    Run(5);
+    EXPECT_EQ(Ownership::ServerHere(), kOther);
+    EXPECT_FALSE(HasSent("only for home"));
+    EXPECT_FALSE(LoginPanel()) << "whoever opens it anew reads the warning";
+}
+
 // Another server has her session only if it is the one that gave it, or else it could pass on what it is asked.
 TEST_F(HomeServerTest, AServerWithoutItsFormerKeyProvesItselfWithASession) {
     const Server home, restored{.own = kOther};

@@ -18,6 +18,7 @@
 #include "game/framework/ui/taken_screen.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/connection.h"
 #include "game/online/backend/home_server.h"
 #include "game/online/backend/ownership.h"
 #include "game/online/backend/panels/account_panels.h"
@@ -128,6 +129,7 @@ void LoginMenu::OnAwake() { TakenScreen::byLogin++; }
 void LoginMenu::OnDestroy() { TakenScreen::byLogin--; }
 
 void LoginMenu::OnStart() {
+    otherServer_ = ParseUtil::onOtherServer.Add([this] { Close(); });
     if (deleteTab) deleteTab->SetActive(ParseAccountAPI::User() != nullptr);
     if (first && first->ActiveAndEnabled()) first->Select();
     SceneObject::Create("hints", &GetTransform()).Add<LoginHints>();

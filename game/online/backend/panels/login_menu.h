@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/event.h"
 #include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 #include "game/framework/ui/canvas_names.h"
@@ -22,6 +23,9 @@ public:
 
     static constexpr int kOrder = engine::Order::kSignIn;
     static void Describe(engine::Type<LoginMenu>&);
+
+private:
+    engine::Subscription otherServer_;
 };
 
 }  // namespace game

@@ -8,6 +8,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
+#include "game/online/backend/connection.h"
 #include "game/online/backend/failures.h"
 #include "game/online/backend/registration.h"
 
@@ -54,6 +55,7 @@ bool PasswordResetCodeDialog::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("set_password"), unlessBusy(&PasswordResetCodeDialog::Submit));
     WireClick(root.Find<doc::Button>("resend"), unlessBusy(&PasswordResetCodeDialog::Resend));
     WireClick(root.Find<doc::Button>("cancel"), [this] { Close(); });
+    otherServer_ = ParseUtil::onOtherServer.Add([this] { Close(); });
     return true;
 }
 

@@ -28,6 +28,7 @@ private:
     std::string email_;
     std::optional<std::string> ask_;
     engine::Task<> request_;
+    engine::Subscription otherServer_;
 };
 
 }  // namespace game
