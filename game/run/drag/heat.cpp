@@ -223,7 +223,9 @@ void Heat::TellTimeLeft() {
     constexpr int kWarns = 15;
     const int left = int(std::ceil(SecondsLeft()));
     if (left > kWarns || std::exchange(secondsLeft_, left) == left) return;
-    display_->Advise(LanguageKey("drag_seconds_left", "{0} SECONDS LEFT").With(left), 1.2f);
+    display_->Advise(left == 1 ? LanguageKey("drag_second_left", "1 SECOND LEFT")
+                               : LanguageKey("drag_seconds_left", "{0} SECONDS LEFT").With(left),
+                     1.2f);
 }
 
 std::optional<RunPlace::Pose> Heat::RespawnPlace(Run& run) {
