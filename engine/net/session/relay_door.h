@@ -55,8 +55,8 @@ public:
     bool LeadsByRight(const Newcomer&, const Room&) const;
     bool HasOnlyKeptSeat(const Room&) const;
 
-    // Whether the newcomer has been here before: their key tells. Without a ticket they are again who they were then, since the
-    // backend may be away by now.
+    // Whether the newcomer has been here before: their key tells. Whoever comes with a SessionKey has proved that it is theirs.
+    // Without a ticket they are again who they were then, since the backend may be away by now.
     bool Recognises(Newcomer&) const;
     bool IsThrownOut(const Newcomer&, double now) const;
     // Why this newcomer can't come in; nothing: they can. Only for newcomers whom the door doesn't recognise.

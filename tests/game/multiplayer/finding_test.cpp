@@ -166,13 +166,13 @@ protected:
         frameSleep_ = std::chrono::milliseconds(16);
         maker_.Save(kKeyFile);
         setenv("GRAVELMAW_TICKET_KEY", kKeyFile, 1);
+        setenv("GRAVELMAW_RELAYS", ("eu=127.0.0.1:" + std::to_string(relay_.Port())).c_str(), 1);
         backend_.emplace();
-        unsetenv("GRAVELMAW_TICKET_KEY");
+        unsetenv("GRAVELMAW_TICKET_KEY"), unsetenv("GRAVELMAW_RELAYS");
         std::filesystem::remove(kKeyFile);
         ConnectTo(backend_->server.url, backend_->server.id, backend_->server.key);
         ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("anna@example.org", "Anna", "hunter2", false)).Success());
         RunUntil([] { return GameConfig::GetInt("MultiplayerTickets", 0) == 1; });
-        Regions::all = {{"eu", "127.0.0.1:" + std::to_string(relay_.Port())}};
     }
 
     TicketMaker maker_;
@@ -194,6 +194,14 @@ TEST_F(TicketedSessions, OthersKnowAPlayerByTheBackendsWord) {
     EXPECT_EQ(*other.Identity(own.Local()), (PlayerIdentity{FusionUtility::LocalObjectId(), "Anna", ""}));
     RunUntil([&] { return own.Players().size() == 2; });
     EXPECT_EQ(own.Identity(other.Local())->account, "ben");
+}
+
+// It could go to the backend's own relay with it, while the player waits and signs.
+TEST_F(TicketedSessions, ARelayThatTheBackendDoesNotNameGetsNoTicket) {
+    Regions::all = {{"eu", "localhost:" + std::to_string(relay_.Port())}};
+    Finish(launcher_.RandomSession("freestyle", "eu", 8));
+    const std::string refused = std::to_string(int(EndReason::AuthenticationFailed));
+    EXPECT_TRUE(logged_.messages.contains("Failed to start matchmaking in: eu : " + refused));
 }
 
 }  // namespace
