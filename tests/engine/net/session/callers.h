@@ -83,10 +83,14 @@ public:
     int Join(const Wish& wish, std::string address = "10.0.0.1") {
         const int number = Call(std::move(address));
         Say(number, wire::Topic::Hello, Hello(wish));
-        if (const Bytes& question = callers.at(number).question; wish.signer && !question.empty())
-            Say(number, wire::Topic::Answer, wire::Writer().Data(wish.signer->Sign(AnswerTo(question, Hello(wish).bytes))));
+        Answer(number, wish);
         AgreeToAll();
         return number;
+    }
+    void Answer(int who, const Wish& wish) {  // signs what the relay has asked, if it has
+        const Bytes& question = callers.at(who).question;
+        if (wish.signer && !question.empty())
+            Say(who, wire::Topic::Answer, wire::Writer().Data(wish.signer->Sign(AnswerTo(question, Hello(wish).bytes))));
     }
     void AgreeToAll() {
         for (auto& [number, caller] : callers)

@@ -100,13 +100,16 @@ private:
         const int who = all_.Call("10.0.0." + std::to_string(Below(9)));
         if (Below(10) == 0) return all_.Say(who, Topic::Watch, Writer().Number(wire::kProtocol).Text("1"));
         const std::string name = kNames[Below(3)];
-        all_.Say(who, Topic::Hello,
-                 Callers::Hello({.name = name,
+        static const SessionKey kSigners[2];
+        const Callers::Wish wish{.name = name,
                                  .players = int(Below(5)),
                                  .key = kKeys[Below(4)],
                                  .properties = Properties(),
                                  .mayCreate = Below(4) > 0,
-                                 .ticket = TicketFor(name)}));
+                                 .ticket = TicketFor(name),
+                                 .signer = Below(10) ? nullptr : &kSigners[Below(2)]};  // rarely, since signing takes long
+        all_.Say(who, Topic::Hello, Callers::Hello(wish));
+        if (Below(4)) all_.Answer(who, wish);
     }
 
     void Judge() {
