@@ -1,5 +1,6 @@
 // An answer stays in memory until the client has read it, and some clients never do. So the bytes that wait are counted for
 // the client's address, and a connection that reads nothing for half a minute is closed.
+const {pipeline} = require('node:stream');
 const {PLAYERS, addressOf} = require('./senders');
 
 const OF_ADDRESS = Math.max(PLAYERS, 8) * (4 << 20), OF_ALL = 160 << 20;  // bytes, in each process
@@ -33,6 +34,12 @@ function makeRoom() {
   }
 }
 
+// TLS makes an encrypted copy at once of all that it is given. So it is given a large answer in parts, as fast as they go.
+const PART = 256 << 10;
+function* partsOf(bytes) {
+  for (let at = 0; at < bytes.length; at += PART) yield bytes.subarray(at, at + PART);
+}
+
 function watch(request, response, next) {
   const {end, writeHead} = response, address = addressOf(request);
   const refuse = () => {
@@ -58,7 +65,9 @@ function watch(request, response, next) {
       makeRoom();
     }
     response.emit(MADE);
-    return end.call(response, last, ...more);
+    if (bytes <= PART || !request.socket.encrypted || response.destroyed) return end.call(response, last, ...more);
+    response.end = end;
+    return pipeline(partsOf(typeof last === 'string' ? Buffer.from(last) : last), response, () => {});  // if it fails, the client has gone
   };
   next();
 }
