@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/error.h"
 #include "engine/types/codec.h"
 #include "game/multiplayer/worlds/host_store.h"
 #include "game/online/backend/registration.h"
@@ -59,8 +60,9 @@ protected:
     std::shared_ptr<BuildHostStore> Join() {
         auto store = std::make_shared<BuildHostStore>(world_);
         store->record.Begin(level_);
-        while (Await(store->Load()) != BuildHostStore::Outcome::Loaded) {
-        }
+        constexpr int kPatience = 100;  // tries, since tests lose calls
+        for (int i = 0; Await(store->Load()) != BuildHostStore::Outcome::Loaded; i++)
+            if (i == kPatience) throw engine::Error("The world can't be loaded");
         return store;
     }
 
