@@ -129,7 +129,7 @@ void ShowLiveriesOf(const std::string& user) {
 
 void AddLiveryTruck(LiveryUnlocked& livery) {
     constexpr int kHighest = 1'000'000'000;  // a friend's saved game may hold any number
-    livery.truck = 2000;
+    livery.truck = LiveryUnlocked::kFirst;
     if (RecordStore* store = ObjectDb())
         for (const LiveryUnlocked& other : store->All<LiveryUnlocked>())
             if (other.truck < kHighest) livery.truck = std::max(livery.truck, other.truck + 1);

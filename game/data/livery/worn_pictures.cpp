@@ -49,14 +49,14 @@ const struct Place {
 
 using Ids = std::map<std::string, std::string>;  // ids of copies, by the ids of the originals
 
-PropertyMaps PartsOf(int truck) {
-    const auto reward = GetTruckReward(truck);
+PropertyMaps PartsIn(const RewardInfo& customised) {
     try {
-        if (reward && !reward->data.empty()) return FromAuto<PropertyMaps>(reward->data);
+        if (!customised.data.empty()) return FromAuto<PropertyMaps>(customised.data);
     } catch (const FormatError&) {  // the code that shows the truck reports this
     }
     return {};
 }
+PropertyMaps PartsOf(int truck) { return PartsIn(GetTruckReward(truck).value_or(RewardInfo())); }
 
 std::string IdAt(const Place& place, const PropertyMaps& parts) {
     const auto part = parts.find(place.part);
@@ -65,15 +65,20 @@ std::string IdAt(const Place& place, const PropertyMaps& parts) {
     return id == part->second.end() ? std::string() : id->second.Text();
 }
 
-std::map<std::string, const Kind*> WornBy(int truck, const std::string& paint) {
+std::map<std::string, const Kind*> WornWith(const PropertyMaps& parts, const std::string& paint) {
     std::map<std::string, const Kind*> worn{{paint, &kBody}};
-    const PropertyMaps parts = PartsOf(truck);
     for (const Place& place : kPlaces) worn.emplace(IdAt(place, parts), &place.kind);
     worn.erase("");
     return worn;
 }
 std::map<std::string, const Kind*> WornBy(const LiveryUnlocked& livery) {
-    return WornBy(livery.truck, livery.eventObjectId);
+    return WornWith(PartsOf(livery.truck), livery.eventObjectId);
+}
+std::set<std::string> FilesOf(const std::map<std::string, const Kind*>& worn) {
+    std::set<std::string> files;
+    for (const auto& [id, kind] : worn)
+        for (const auto key : kind->files) files.insert(key(id));
+    return files;
 }
 
 // One after another: the server paints only a few at once for each player.
@@ -149,12 +154,8 @@ std::vector<Parse::Data> WornPictures(const LiveryUnlocked& livery) {
     return ids;
 }
 
-std::set<std::string> FilesWorn(int truck, const std::string& paint) {
-    std::set<std::string> files;
-    for (const auto& [id, kind] : WornBy(truck, paint))
-        for (const auto key : kind->files) files.insert(key(id));
-    return files;
-}
+std::set<std::string> FilesWorn(int truck, const std::string& paint) { return FilesOf(WornWith(PartsOf(truck), paint)); }
+std::set<std::string> FilesWorn(const RewardInfo& customised) { return FilesOf(WornWith(PartsIn(customised), "")); }
 
 Task<bool> BringPictures(LiveryUnlocked livery, Parse::Map elsewhere) {
     if (elsewhere.size() == 0) co_return false;

@@ -50,7 +50,9 @@ struct UpgradeAttached : Info {
 
 // A truck that the player had painted. It was made from a template of the catalogue, and has a copy on the server.
 struct LiveryUnlocked : Info {
-    int truck = 0;        // 2000 and above; no two have the same, whoever owns them
+    static constexpr int kFirst = 2000;
+
+    int truck = 0;        // kFirst and above; no two have the same, whoever owns them
     int templateOID = 0;  // 1001 to 1038
     std::string owner;    // id of the account; empty: nobody was signed in when it was made
     // an id that this machine gives the truck once. By it the server recognises the truck, even if its first upload is

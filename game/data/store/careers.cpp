@@ -288,14 +288,23 @@ std::optional<CareerFacts> WaitingOf(const std::string& owner) {
     }
 }
 
-std::vector<CareerFacts> Waiting() {
-    std::vector<CareerFacts> all;
+std::map<std::string, Path> Parked() {
+    std::map<std::string, Path> all;
     std::error_code none;
     for (const auto& place : std::filesystem::directory_iterator(Folder(), none)) {
         const std::string owner = place.path().filename();
+        const bool isHalf = owner.ends_with("_new");  // left by a game that was killed
+        if (!isHalf && IsParked(owner)) all[owner] = place.path();
+    }
+    return all;
+}
+
+std::vector<CareerFacts> Waiting() {
+    std::vector<CareerFacts> all;
+    for (const auto& [owner, place] : Parked()) {
         // If the open career was lost, its copy may be the best there is.
         const bool isOpen = owner == Owner() && !LostCareer();
-        if (isOpen || owner.ends_with("_new")) continue;  // half a career, left by a game that was killed
+        if (isOpen) continue;
         if (auto facts = WaitingOf(owner); facts && facts->IsPlayed()) all.push_back(*std::move(facts));
     }
     std::ranges::sort(all, std::greater(), &CareerFacts::played);
@@ -350,7 +359,7 @@ Task<> Park() {
     const auto waiting = WaitingOf(owner);
     if (waiting && waiting->IsPlayed() && !here->HasGoneOnFrom(*waiting)) co_await MoveToSavedGames(owner);
     ObjectDb()->Flush();
-    NoteNeedsOfCopy("that waits");
+    NoteNeedsOfCopy(kWaits);
     co_await Workers::Run([store = DbPath(), place = PlaceOf(owner)] {
         const WorkFolder copy(place.string() + "_new");
         CopyCareer(store, copy.path);

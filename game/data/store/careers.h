@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <span>
 #include <string>
 #include <vector>
@@ -39,6 +40,7 @@ engine::Task<bool> FollowPlayer(bool atOnce = false);
 // ---- Careers on this machine that aren't open
 
 std::vector<Database::CareerFacts> Waiting();  // the one played last comes first
+std::map<std::string, engine::Path> Parked();  // the folders of all copies by their owners, also that of who plays now
 std::optional<Database::CareerFacts> WaitingOf(const std::string& owner);
 
 // Replaces the open career with a copy of this owner's, for whoever plays now. Its painted trucks and replays are copied

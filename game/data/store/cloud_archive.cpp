@@ -32,15 +32,19 @@ Bytes PackStore(const Path& store, const Path& cache) {
     return zip.Finish();
 }
 
-// Throws when this is no archive of a store. A friend may have made it, so only its records come along, into a store of our own.
-void UnpackStore(Bytes archive, const Path& folder) {
+std::vector<StoredRecord> RecordsIn(Bytes archive) {
     ZipReader zip(std::move(archive), {.files = 100, .bytes = 256 << 20});
     std::vector<StoredRecord> records;
     while (const ZipEntry* entry = zip.Next())
         if (entry->name == RecordStore::kFile) records = Salvage(zip.ReadAll());
     if (std::ranges::count(records, RecordStore::NameOf<Profile>(), &StoredRecord::type) == 0)
         throw DamagedStore("The archive holds no player");
-    RecordStore::Create(folder, records);
+    return records;
+}
+
+// A friend may have made it, so only its records come along, into a store of our own.
+void UnpackStore(Bytes archive, const Path& folder) {
+    RecordStore::Create(folder, RecordsIn(std::move(archive)));
     if (RecordStore(folder).All<Profile>().empty()) throw DamagedStore("The archive's player cannot be read");
 }
 

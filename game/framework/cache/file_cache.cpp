@@ -75,7 +75,8 @@ void RecordAccess(const CacheEntry& entry, bool isWritten) {
     CacheRecord record = manifest.Find(entry.key);
     record.tier = entry.tier;
     record.lastAccessTicks = DateTime::Now().ticks;
-    if (entry.ttlGameDays > 0) record.expireGameDay = CurrentGameDay() + entry.ttlGameDays;
+    if (NeededFiles::Has(entry.key)) record.expireGameDay = 0;
+    else if (entry.ttlGameDays > 0) record.expireGameDay = CurrentGameDay() + entry.ttlGameDays;
     if (isWritten) record.from = place;
     manifest.Set(entry.key, record);
 }

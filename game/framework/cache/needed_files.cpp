@@ -34,7 +34,10 @@ Task<> SaveSoon() {
 
 void Begin(const std::string& key) {
     if (uses[key]++) return;
-    if (FileCache::Get(CacheTier::Persistent, key).Exists()) FileCache::Promote(key);
+    const CacheEntry file = FileCache::Get(CacheTier::Persistent, key);
+    if (!file.Exists()) return;
+    FileCache::Promote(key);
+    FileCache::RecordAccess(file);  // from now on, it has no last day
 }
 void End(const std::string& key) {
     if (--uses[key]) return;

@@ -34,11 +34,9 @@ template <class F> Task<std::invoke_result_t<F>> OnDisk(const char* what, F oper
 
 std::vector<CloudSaveMetadata> ListSaves() {
     std::vector<CloudSaveMetadata> saves;
-    if (!fs::exists(Folder())) return saves;
-    for (const Path& save : fs::directory_iterator(Folder()))
-        if (fs::exists(ArchiveOf(save)))
-            saves.push_back({save.filename().string(), Machine::Facts().name, Files::WrittenAt(ArchiveOf(save)).Local(),
-                             Files::Read(save / kPicture).value_or(Bytes())});
+    for (const auto& [name, archive] : NativePlatformNone::Archives())
+        saves.push_back({name, Machine::Facts().name, Files::WrittenAt(archive).Local(),
+                         Files::Read(Files::In(Folder(), name) / kPicture).value_or(Bytes())});
     std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::lastModified);
     return saves;
 }
@@ -58,6 +56,14 @@ void NativePlatformNone::ShowAchievements() { Warn("ShowAchievements()"); }
 
 void NativePlatformNone::ReportAchievementProgress(const std::string& achievementID, double percent) {
     if (float(percent) >= 100) Log::Info("<color=blue>Unlocked the acheivement: " + achievementID + "</color>");
+}
+
+std::map<std::string, Path> NativePlatformNone::Archives() {
+    std::map<std::string, Path> all;
+    if (!fs::exists(Folder())) return all;
+    for (const Path& save : fs::directory_iterator(Folder()))
+        if (fs::exists(ArchiveOf(save))) all[save.filename()] = ArchiveOf(save);
+    return all;
 }
 
 Task<std::vector<CloudSaveMetadata>> NativePlatformNone::GetCloudSaves() { return OnDisk("list", &ListSaves); }

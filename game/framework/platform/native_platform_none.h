@@ -1,5 +1,9 @@
 #pragma once
 
+#include <map>
+#include <string>
+
+#include "engine/core/path.h"
 #include "game/framework/platform/games_service.h"
 
 namespace game {
@@ -23,6 +27,8 @@ public:
     engine::Task<bool> SaveToCloud(engine::Bytes data, engine::Bytes thumbnail, std::string filename) override;
     engine::Task<std::optional<engine::Bytes>> LoadFromCloud(std::string filename, std::string deviceName) override;
     engine::Task<bool> DeleteCloudSave(std::string filename) override;
+
+    static std::map<std::string, engine::Path> Archives();  // of all saved games, by their names. Any thread
 };
 
 }  // namespace game

@@ -11,11 +11,6 @@ namespace {
 
 constexpr char kOwner = '~';
 
-std::string OwnerIn(const std::string& name) {
-    const auto mark = name.find(kOwner);
-    return mark == name.npos ? Ownership::kMachine : name.substr(mark + 1);
-}
-
 Task<SavedCareer> Read(std::string name) {
     std::optional<Bytes> archive = co_await NativePlatformNone().LoadFromCloud(name, {});
     if (!archive || !careerIn) co_return SavedCareer();
@@ -30,6 +25,10 @@ Task<Bytes> PictureOf(std::string name) {
 
 }  // namespace
 
+std::string OwnerIn(const std::string& name) {
+    const auto mark = name.find(kOwner);
+    return mark == name.npos ? Ownership::kMachine : name.substr(mark + 1);
+}
 std::string NameFor(const std::string& filename, const std::string& owner) {
     return owner == Ownership::kMachine ? filename : filename + kOwner + owner;
 }

@@ -18,6 +18,7 @@ inline std::function<engine::Task<SavedCareer>(engine::Bytes archive)> careerIn;
 inline constexpr const char* kReplaced = "AUTO_SAVE_REPLACED";
 
 std::string NameFor(const std::string& filename, const std::string& owner);
+std::string OwnerIn(const std::string& name);
 
 // A saved game that has this name already gets another one first, unless the new one has gone on from it.
 engine::Task<bool> Save(std::string name, engine::Bytes archive, engine::Bytes picture);

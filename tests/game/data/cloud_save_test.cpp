@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <set>
 
+#include "game/data/livery/needed_pictures.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/careers.h"
@@ -155,6 +156,33 @@ TEST_F(CloudSaveTest, ThereIsOneSaveByHandADayAndItsPlayerDecidesWhich) {
     EXPECT_TRUE(NeededFiles::Has(skulls)) << "the saved game has them";
     EXPECT_TRUE(Await(CloudSaveController::DeleteAsync(CloudSaveController::GetTodayManualSaveFilename())));
     EXPECT_FALSE(NeededFiles::Has(skulls));
+}
+
+// As after an update from a version of the game that noted nothing.
+TEST_F(CloudSaveTest, WhatOnlyAWaitingCareerOrASavedGameWearsStays) {
+    Parse::Client::Forget();
+    Ownership::SetPlayer(Ownership::kMachine);
+    Careers::Claim();
+    SetCash(888);
+    const auto wear = [](const char* tyres) {
+        Database::SaveTruckReward(5, ToBinary(PropertyMaps{{"ai_tyre", {{"eventObjectId", tyres}}}}), false);
+    };
+    const auto noted = [] {
+        Database::NoteNeedsOfCopiesHere().Forget();
+        Run(0.5);
+        return std::pair(NeededFiles::Has(CacheKeys::AiKtx2("saved")), NeededFiles::Has(CacheKeys::AiKtx2("waiting")));
+    };
+    wear("saved");
+    ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
+    wear("waiting");
+    const Task<> waits = Careers::Park();
+    while (!waits.Done()) Frame();
+    Database::DeleteRewardInfoForTruck(5);
+    NeededFiles::ForgetOthers("", {});
+
+    EXPECT_EQ(noted(), std::pair(true, true));
+    EXPECT_TRUE(Await(CloudSaveController::DeleteAsync(CloudSaveController::GetTodayManualSaveFilename())));
+    EXPECT_EQ(noted(), std::pair(false, true));
 }
 
 // The player loads the wrong career, then another one. The career that was open at first must still be available, once. The

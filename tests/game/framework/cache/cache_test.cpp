@@ -191,6 +191,7 @@ TEST_F(CacheTest, WhatPlayersNeedStaysWithTheirDataUntilNothingNeedsIt) {
     EXPECT_TRUE(FileCache::Get(Temporary, paint).IsPersistent());
     EXPECT_TRUE(FileCache::Get(Temporary, tyres).IsPersistent()) << "it came later";
     FileCache::Flush();
+    EXPECT_EQ(Saved(paint).at("expireGameDay"), 0) << "or an older version of the game would let it go";
     PassDays(100);
     Restart();
     EXPECT_EQ(Read(paint), "content");
