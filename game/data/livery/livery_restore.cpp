@@ -20,6 +20,7 @@
 #include "game/data/store/favorites.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/cache/growth.h"
 #include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
@@ -169,6 +170,13 @@ Task<> Add(Row row) {
     if (!row.stateCopy.empty()) co_await TakeState(livery, row);
 }
 
+// Whether more trucks may come by themselves, see growth.h. The store has everything about them but their pictures.
+bool MayTakeMore() {
+    constexpr std::uintmax_t kMostByThemselves = std::uintmax_t(1)
+                                                 << 30;  // bytes. A truck with all its dents has some hundred KB
+    return Growth::BytesIn(DbPath()) <= kMostByThemselves && Growth::LeavesRoom(DbPath());
+}
+
 // Gives the number of trucks that came from the server. Uploads those that the server has lost.
 Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
     int added = 0;
@@ -176,6 +184,10 @@ Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
     const std::string user = LiveryAccount();
     for (const Row& row : rows) {
         if (row.objectId.empty()) continue;
+        if (!MayTakeMore()) {
+            Log::Warning("[Database] The account has more painted trucks than come by themselves");
+            break;
+        }
         const auto liveries = LiveriesUnlocked();
         const auto here = std::ranges::find_if(liveries, [&](const LiveryUnlocked& livery) {
             return livery.userLiveryTruckId == row.objectId || (!row.ownId.empty() && livery.ownId == row.ownId);

@@ -28,7 +28,8 @@ using namespace engine;
 namespace game::Database {
 
 // How things are named that need pictures.
-static constexpr const char *kTruck = "truck ", *kPosters = "posters of ", *kCopy = "copy ", *kSavedHere = "saved here ";
+using NeededFiles::kTruck;
+static constexpr const char *kPosters = "posters of ", *kCopy = "copy ", *kSavedHere = "saved here ";
 
 static std::string ThingOf(int truck) { return kTruck + std::to_string(truck); }
 

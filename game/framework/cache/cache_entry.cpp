@@ -26,6 +26,7 @@ void NoteHit(const CacheEntry& entry, const Path& path) {
 }
 void NoteWrite(const CacheEntry& entry, std::size_t bytes) {
     FileCache::RecordAccess(entry, true);
+    if (entry.tier == CacheTier::Temporary) FileCache::TrimAfterWriting(bytes);
     counts.writes++;
     if (DebugLogging) Log::Info(fmt::format("[Cache WRT ] {:<10} {} ({}KB)", NameOf(entry.tier), entry.key, bytes / 1024));
 }

@@ -29,7 +29,7 @@ std::string LeagueDraft(std::string_view leagueId) { return Key("leagueDraft_", 
 std::string LevelWords(std::string_view levelId) { return Key("levelWords_", levelId, ".json"); }
 std::string ScriptWords(std::string_view scriptId) { return Key("scriptWords_", scriptId, ".json"); }
 std::string PosterAssign(std::string_view eventId) { return Key("posterAssign_", eventId, ".png"); }
-std::string ReplayLevel(std::string_view digest) { return Key("replayLevel_", digest, ".bytes"); }
+std::string ReplayLevel(std::string_view digest) { return Key(kReplayLevel, digest, ".bytes"); }
 std::string ReplayPaint(std::string_view eventId) { return Key("replayPaint_", eventId, ".ktx2"); }
 std::string ReplayPicture(std::string_view key) { return Key("replayPicture_", key, ""); }
 

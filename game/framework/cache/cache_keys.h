@@ -23,7 +23,8 @@ std::string LeagueDraft(std::string_view leagueId);
 std::string LevelWords(std::string_view levelId);  // what its maker has written for publishing it
 std::string ScriptWords(std::string_view scriptId);
 std::string PosterAssign(std::string_view eventId);
-std::string ReplayLevel(std::string_view digest);  // for replays: levels and paint that may be gone elsewhere
+inline constexpr std::string_view kReplayLevel = "replayLevel_";  // with which the next one's begin
+std::string ReplayLevel(std::string_view digest);                 // for replays: levels and paint that may be gone elsewhere
 std::string ReplayPaint(std::string_view eventId);
 std::string ReplayPicture(std::string_view key);  // for any other picture of a replay
 

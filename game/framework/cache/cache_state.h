@@ -14,6 +14,7 @@ engine::Path RootOf(CacheTier);
 std::string FileNameOf(std::string_view key);          // throws ArgumentError for what is no plain name
 engine::Path PathOf(CacheTier, std::string_view key);  // throws ArgumentError, too
 void RecordAccess(const CacheEntry&, bool isWritten = false);
+void TrimAfterWriting(std::uintmax_t bytes);  // to the temporary tier, which servers could fill while the game runs
 void MoveFile(const engine::Path& from, const engine::Path& to);  // replaces an existing file. Also works between two disks
 
 }  // namespace game::FileCache

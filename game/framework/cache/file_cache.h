@@ -54,6 +54,9 @@ void Release(std::string_view key);            // deletes it from both tiers
 int DropByKeyPrefix(std::string_view prefix);  // deletes all that begin like this, and says how many there were
 // the keys of persistent files that begin like this. Scrambled ones aren't found, since their names say nothing
 std::vector<std::string> KeysFrom(std::string_view prefix);
+std::uintmax_t BytesFrom(std::string_view prefix);  // of these files together
+// Whether a picture of so many bytes may still come by itself: see growth.h
+bool MayTakePicture(std::size_t bytes = 0);
 void Promote(std::string_view key);             // keeps it for good: SetTier to Persistent
 void SetTier(std::string_view key, CacheTier);  // also moves the file
 int CurrentGameDay();                           // counts the days on which somebody plays

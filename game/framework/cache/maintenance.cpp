@@ -131,6 +131,14 @@ void KeepReserve() {
     }
 }
 
+void TrimAfterWriting(uint64_t bytes) {
+    static uint64_t written = 0;
+    written += bytes;
+    if (written <= kMostTemporary) return;
+    written = 0;
+    EvictLeastUsed();
+}
+
 void Maintain() {
     RemovePlainPictures();
     RemoveOrphans();

@@ -10,6 +10,9 @@
 //     NeededFiles::Note("truck 2001", {.owner = player, .keys = {CacheKeys::LiverySkinKtx2(id)}});
 namespace game::NeededFiles {
 
+inline constexpr const char* kTruck =
+    "truck ";  // what trucks wear is noted for things whose names begin like this, and comes first
+
 struct Needs {
     std::string owner = {};  // the thing's, see Ownership
     std::string state = {};  // tells whoever must read the thing to know its needs whether it has changed since

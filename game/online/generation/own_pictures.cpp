@@ -1,7 +1,5 @@
 #include "game/online/generation/own_pictures.h"
 
-#include <algorithm>
-#include <iterator>
 #include <memory>
 #include <optional>
 #include <set>
@@ -9,6 +7,7 @@
 #include <utility>
 
 #include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/net/parse/codes.h"
@@ -73,23 +72,29 @@ double nextRound = 0;
 const StartupHook begin{Startup::Earliest, [] { asked.clear(), nextRound = 0; }};
 
 bool IsLacking(const std::string& key) { return !FileCache::Get(CacheTier::Persistent, key).Exists(); }
-std::set<std::string> Lacking() {
-    std::set<std::string> lacking;
-    for (const auto& [thing, needs] : NeededFiles::All())
-        if (needs.owner == Ownership::Player())
-            std::ranges::copy_if(needs.keys, std::inserter(lacking, lacking.end()),
-                                 [](const std::string& key) { return !asked.contains(key) && IsLacking(key); });
-    return lacking;
+// What their trucks wear comes first. Empty: there is nothing more to ask for
+std::string NextLacking() {
+    for (const bool isWorn : {true, false})
+        for (const auto& [thing, needs] : NeededFiles::All()) {
+            if (needs.owner != Ownership::Player() || thing.starts_with(NeededFiles::kTruck) != isWorn) continue;
+            for (const std::string& key : needs.keys)
+                if (!asked.contains(key) && IsLacking(key)) return key;
+        }
+    return {};
 }
 
-Task<> FetchOne(std::string key, const Kind* kind, std::string id) {
+// False: there is no more room for what comes by itself.
+Task<bool> FetchOne(std::string key, const Kind* kind, std::string id) {
+    if (!FileCache::MayTakePicture()) co_return false;
     const std::string url = co_await kind->find(std::move(id));
-    if (url.empty()) co_return;
+    if (url.empty()) co_return true;
     const Response<Bytes> file = co_await Downloads::Get(url, {});
     const bool isWhole = file.Success() && (!key.ends_with(".ktx2") || Ktx2Texture::IsLikelyKtx2(file.Value()));
     // Somebody may have looked at it meanwhile
-    if (isWhole && NeededFiles::Has(key) && IsLacking(key))
-        co_await Downloads::Keep(FileCache::Get(CacheTier::Persistent, key), file.Value());
+    if (!isWhole || !NeededFiles::Has(key) || !IsLacking(key)) co_return true;
+    if (!FileCache::MayTakePicture(file.Value().size())) co_return false;
+    co_await Downloads::Keep(FileCache::Get(CacheTier::Persistent, key), file.Value());
+    co_return true;
 }
 
 Task<> FetchAll() {
@@ -99,18 +104,17 @@ Task<> FetchAll() {
     if (std::exchange(isRunning, true)) co_return;
     const std::shared_ptr<void> running(nullptr, [](void*) { isRunning = false; });
     if (Time::Real() >= nextRound) asked.clear(), nextRound = Time::Real() + kRound;
-    // Again, since more may be needed by then
-    for (std::set<std::string> lacking = Lacking(); !lacking.empty(); lacking = Lacking())
-        for (const std::string& key : lacking) {
-            asked.insert(key);
-            for (const Kind& kind : kKinds) {
-                const std::optional<std::string> id = IdIn(key, kind);
-                if (!id) continue;
-                if (!Ownership::IsSignedIn()) co_return;
-                co_await FetchOne(key, &kind, *id);
-                co_await RealSeconds(kPause);
-            }
+    for (std::string key = NextLacking(); !key.empty(); key = NextLacking()) {
+        asked.insert(key);
+        for (const Kind& kind : kKinds) {
+            const std::optional<std::string> id = IdIn(key, kind);
+            if (!id) continue;
+            if (!Ownership::IsSignedIn()) co_return;
+            if (!co_await FetchOne(key, &kind, *id))
+                co_return Log::Warning("[OwnPictures] The account has more pictures than come by themselves");
+            co_await RealSeconds(kPause);
         }
+    }
 }
 
 }  // namespace

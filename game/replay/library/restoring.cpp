@@ -2,6 +2,9 @@
 
 #include "engine/core/log.h"
 #include "game/data/store/media.h"
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/cache/file_cache.h"
+#include "game/framework/cache/growth.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/online/backend/ownership.h"
 #include "game/replay/library/surroundings.h"
@@ -17,7 +20,20 @@ using Shared = ReplayRecording::Shared;
 // Files of a replay that the server lists and this machine lacks.
 struct Fetched {
     std::optional<Bytes> replay, thumbnail, level;
+
+    std::size_t Size() const {
+        std::size_t bytes = 0;
+        for (const auto* file : {&replay, &thumbnail, &level}) bytes += *file ? (*file)->size() : 0;
+        return bytes;
+    }
 };
+
+// Whether so much more may come by itself: see growth.h. Counts all replays on this machine, with their thumbnails and levels.
+bool Fits(std::size_t bytes) {
+    constexpr std::uintmax_t kMostByThemselves = std::uintmax_t(4) << 30;
+    const std::uintmax_t there = Growth::BytesIn(Folder()) + FileCache::BytesFrom(CacheKeys::kReplayLevel);
+    return there + bytes <= kMostByThemselves && Growth::LeavesRoom(Folder(), bytes);
+}
 
 Response<> TakeCut(StoredReplay row, const ReplayRecording& theirs, const std::string& file) {
     if (theirs.meta.id != row.replayId) return Error("The server has another replay under this id.");
@@ -97,16 +113,23 @@ bool TakeStar(StoredReplay& row, bool isSet) {
     return true;
 }
 
-Task<Response<Fetched>> FetchMissing(std::optional<StoredReplay> row, CloudResult listed) {
-    Fetched files;
+struct Missing {
+    std::string address;
+    std::optional<Bytes> Fetched::* file;
+};
+std::vector<Missing> MissingOf(const std::optional<StoredReplay>& row, const CloudResult& listed) {
     const bool isCutElsewhere = row && listed["file"] && listed["file"].Text() != row->cloudFile;
-    const std::tuple<const char*, bool, std::optional<Bytes> Fetched::*> wanted[] = {
-        {"replayUrl", !row || isCutElsewhere, &Fetched::replay},
-        {"thumbnailUrl", !row, &Fetched::thumbnail},
-        {"levelUrl", listed["levelUrl"] && (!row || row->keptLevel.empty()), &Fetched::level}};
-    for (const auto& [address, isMissing, file] : wanted) {
-        if (!isMissing) continue;
-        auto fetched = co_await FetchAsync(listed[address].Text());
+    std::vector<Missing> missing;
+    if (!row || isCutElsewhere) missing.push_back({listed["replayUrl"].Text(), &Fetched::replay});
+    if (!row) missing.push_back({listed["thumbnailUrl"].Text(), &Fetched::thumbnail});
+    if (listed["levelUrl"] && (!row || row->keptLevel.empty()))
+        missing.push_back({listed["levelUrl"].Text(), &Fetched::level});
+    return missing;
+}
+Task<Response<Fetched>> Fetch(std::vector<Missing> missing) {
+    Fetched files;
+    for (const auto& [address, file] : missing) {
+        auto fetched = co_await FetchAsync(address);
         if (!fetched.Success()) co_return fetched.Typeless();
         files.*file = std::move(fetched).Value();
     }
@@ -130,6 +153,7 @@ Task<Restored> RestoreAsync(std::string user) {
         co_return {};
     }
     Restored restored;
+    bool isFull = false;
     for (const CloudResult& listed : mine.Value().replays) {
         const std::string id = listed["objectId"].Text();
         const bool isPinned = Flag(listed, "pinned");
@@ -138,12 +162,15 @@ Task<Restored> RestoreAsync(std::string user) {
             if (!id.empty() && one.cloudId == id && IsAvailable(one)) row = one;
         if (row && TakeStar(*row, isPinned)) restored.count++;
         if (id.empty() || !isPinned) continue;
-        const auto files = co_await FetchMissing(row, listed);
+        std::vector<Missing> missing = MissingOf(row, listed);
+        if (!missing.empty() && (isFull |= !Fits(0))) continue;
+        const auto files = co_await Fetch(std::move(missing));
         if (Ownership::Player() != user) co_return restored;
         if (!files.Success()) {
             Log::Warning("[Replay] Couldn't download favourite " + id + ": " + MessageOf(files.Exception()));
             co_return restored;
         }
+        if (files.Value().Size() > 0 && (isFull |= !Fits(files.Value().Size()))) continue;
         const bool isAsListed =
             row && !files.Value().replay && !files.Value().level && listed["name"].Text() == row->cloudName;
         if (isAsListed) continue;
@@ -151,6 +178,7 @@ Task<Restored> RestoreAsync(std::string user) {
         if (done.Success()) restored.count++;
         else Log::Warning("[Replay] Couldn't restore favourite " + id + ": " + MessageOf(done.Exception()));
     }
+    if (isFull) Log::Warning("[Replay] The account has more favourites than come by themselves");
     SendLostOnesAnew(user, mine.Value());
     restored.isAll = true;
     co_return restored;

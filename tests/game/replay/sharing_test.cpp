@@ -1,4 +1,5 @@
 #include "game/replay/library/sharing.h"
+#include "engine/assets/files.h"
 #include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/data/store/media.h"
@@ -251,6 +252,19 @@ TEST_F(ReplaySharingTest, NamesAndCutsFollowFromAnotherMachineAndOfTwoCutsBothSt
     Settle();
     EXPECT_FALSE(isCutElsewhere_);
     EXPECT_EQ(ReplayLibrary::List().size(), 2u);
+}
+
+TEST_F(ReplaySharingTest, OnlySoManyFavouritesComeByThemselves) {
+    theirs_ = SampleRecording(20, "run");
+    const Path others = ReplayLibrary::Folder() / "others.krbr";
+    Files::Replace(others, AsBytes("a film"));
+    std::filesystem::resize_file(others, uint64_t(5) << 30);  // takes no room
+    LogIn("bob"), Settle();
+    EXPECT_EQ(fetched_, 0);
+    EXPECT_TRUE(std::filesystem::exists(others));
+    std::filesystem::remove(others);
+    for (const char* next : {"ann", "bob"}) LogIn(next), Settle();
+    EXPECT_TRUE(ReplayLibrary::Contains("run"));
 }
 
 TEST_F(ReplaySharingTest, AFavouriteComesToANewMachineWithItsLevel) {

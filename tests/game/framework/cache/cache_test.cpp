@@ -9,6 +9,7 @@
 #include "engine/core/log.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/cache_state.h"
+#include "game/framework/cache/growth.h"
 #include "game/framework/cache/needed_files.h"
 #include "tests/engine_test.h"
 
@@ -204,6 +205,33 @@ TEST_F(CacheTest, WhatPlayersNeedStaysWithTheirDataUntilNothingNeedsIt) {
     FileCache::Maintain();
     EXPECT_FALSE(FileCache::Get(Temporary, tyres).Exists());
     EXPECT_TRUE(FileCache::Get(Temporary, paint).Exists()) << "the other truck wears it";
+}
+
+// Whatever servers say, and wherever the pictures came from. The files are as long as they say, but take no room.
+TEST_F(CacheTest, OnlySoManyPicturesComeByThemselves) {
+    constexpr int kMegabyte = 1 << 20;
+    const auto add = [&](const std::string& key, int megabytes) {
+        Write(Persistent, key);
+        std::filesystem::resize_file(*FileCache::Get(Persistent, key).ExistingPath(), uint64_t(megabytes) * kMegabyte);
+    };
+    add(CacheKeys::LevelDraft("mine"), 1000);
+    add(CacheKeys::ReplayPaint("kept"), 1000);
+    add(CacheKeys::LiverySkinKtx2("1"), 300);
+    add(CacheKeys::AiTex("2"), 190);
+    FileCache::Flush();
+    Restart();
+    EXPECT_TRUE(FileCache::MayTakePicture(10 * kMegabyte));
+    EXPECT_FALSE(FileCache::MayTakePicture(11 * kMegabyte));
+}
+
+TEST_F(CacheTest, KeepsTheTemporaryTierSmallAlsoWhileTheGameRuns) {
+    const std::string content(50 << 20, 'x');
+    for (int i = 0; i < 10; i++) {
+        FileCache::Get(Temporary, std::to_string(i)).WriteBytes(AsBytes(content));
+        EXPECT_LE(Growth::BytesIn(root_ / "temporary/Cache"), 9 * content.size());
+    }
+    EXPECT_TRUE(FileCache::Get(Temporary, "9").Exists());
+    EXPECT_FALSE(FileCache::Get(Temporary, "0").Exists());
 }
 
 TEST_F(CacheTest, KeepsTheTemporaryTierSmall) {
