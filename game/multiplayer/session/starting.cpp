@@ -29,6 +29,7 @@
 #include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/connection.h"
 #include "game/shell/services/game_config.h"
 
 using namespace engine;
@@ -51,25 +52,18 @@ void TakeRelaysFromBackend() {
     if (auto regions = RelaysOfBackend(); !regions.empty()) Regions::all = std::move(regions);
 }
 
-// The player's own relay is used before those that the backend names.
+// The player's own relay is used instead of those that the backend names. No others may be listed here: whoever runs one gets
+// tickets, and could go to the backend's relay with them while the player signs what that one asks.
 void FindRelays() {
-    static Subscription listening;
-    if (const char* const address = std::getenv("GRAVELMAW_RELAY"); address && *address) Regions::all = {{"relay", address}};
-    else listening = GameConfig::OnFeaturesChanged.Add(&TakeRelaysFromBackend);
+    static Subscription listening, leaving;
+    if (const char* const address = std::getenv("GRAVELMAW_RELAY"); address && *address) {
+        Regions::all = {{"relay", address}};
+    } else {
+        listening = GameConfig::OnFeaturesChanged.Add(&TakeRelaysFromBackend);
+        leaving = ParseUtil::onOtherServer.Add([] { Regions::all = {{"local", ""}}; });
+    }
 }
 const StartupHook hook{Startup::Earliest, &FindRelays};
-
-// The backend signs tickets for its own relays. Another one could go to these with the player's ticket, and have the player
-// sign their question.
-bool TakesTickets(const StartArgs& request) {
-    const auto host = [](std::string_view address) {
-        return address.substr(0, address.find(address.starts_with('[') ? ']' : ':'));
-    };
-    const std::vector<Region> named = RelaysOfBackend();
-    const std::optional<Region> chosen = Regions::Find(request.region);
-    return named.empty() || !chosen ||
-           std::ranges::any_of(named, [&](const Region& region) { return host(region.address) == host(chosen->address); });
-}
 
 // Fetches a ticket that tells the relay who the player is, and what they may do in a world. It is good only for who has the
 // key. Empty: the relay doesn't ask for one, or nobody is signed in.
@@ -134,7 +128,7 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
     const std::string owner = FusionUtility::LocalObjectId();
     request.token.assign(AsBytes(owner).begin(), AsBytes(owner).end());
     request.key = NetworkSession::KeyFor(request);
-    if (TakesTickets(request)) request.ticket = co_await FetchTicket(request.name, *request.key);
+    request.ticket = co_await FetchTicket(request.name, *request.key);
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
     request.scenes = Get<CustomSceneLoader>();
     startGameRunner_ = runner;

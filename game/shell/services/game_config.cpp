@@ -8,6 +8,7 @@
 #include "engine/core/time.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/connection.h"
 
 using namespace engine;
 
@@ -23,8 +24,8 @@ struct State {
     std::optional<Map> config, features;
     std::vector<Data> merchItems;
     std::optional<double> lastFetch;  // real time
-    int account = 0;                  // counts logins and logouts
-    Subscription login, logout;
+    int account = 0;                  // counts logins, logouts and changes of the server
+    Subscription login, logout, otherServer;
 } state;
 
 // What the answer leaves out stays as it is.
@@ -42,11 +43,16 @@ void OnAccountChanged() {
     state.account++;
     Initialize().Forget();
 }
+void OnOtherServer() {
+    state.config.reset(), state.merchItems.clear();
+    OnAccountChanged();
+}
 
 void RegisterAccountHooks() {
     state = {};
     state.login = ParseAccountAPI::OnLogin.Add(&OnAccountChanged);
     state.logout = ParseAccountAPI::OnLogout.Add(&OnAccountChanged);
+    state.otherServer = ParseUtil::onOtherServer.Add(&OnOtherServer);
 }
 const StartupHook hook{Startup::BeforeFirstScene, &RegisterAccountHooks};
 

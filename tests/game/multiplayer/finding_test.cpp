@@ -6,6 +6,7 @@
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/online/backend/connection.h"
 #include "game/online/backend/registration.h"
 #include "game/shell/services/game_config.h"
 #include "tests/engine/app/session/ticket_maker.h"
@@ -196,12 +197,19 @@ TEST_F(TicketedSessions, OthersKnowAPlayerByTheBackendsWord) {
     EXPECT_EQ(own.Identity(other.Local())->account, "ben");
 }
 
-// It could go to the backend's own relay with it, while the player waits and signs.
-TEST_F(TicketedSessions, ARelayThatTheBackendDoesNotNameGetsNoTicket) {
-    Regions::all = {{"eu", "localhost:" + std::to_string(relay_.Port())}};
-    Finish(launcher_.RandomSession("freestyle", "eu", 8));
-    const std::string refused = std::to_string(int(EndReason::AuthenticationFailed));
-    EXPECT_TRUE(logged_.messages.contains("Failed to start matchmaking in: eu : " + refused));
+TEST_F(TicketedSessions, ARelayThatThePlayerHasChosenGetsTheirTicket) {
+    Regions::all = {{"relay", "localhost:" + std::to_string(relay_.Port())}};  // as with GRAVELMAW_RELAY
+    Finish(launcher_.RandomSession("freestyle", "relay", 8));
+    EXPECT_EQ(FusionLauncher::connectionStatus, FusionConnectionStatus::Connected);
+}
+
+// They could take a ticket of the next server to that one's relay, and have the player sign its question.
+TEST_F(TicketedSessions, RelaysOfAServerThatThePlayerHasLeftAreForgotten) {
+    EXPECT_EQ(Regions::all.front().key, "eu");
+    ParseUtil::onOtherServer.Raise();
+    EXPECT_EQ(Regions::all.front().address, "");
+    EXPECT_EQ(GameConfig::GetString("MultiplayerRelays", ""), "");
+    RunUntil([] { return Regions::all.front().key == "eu"; });  // this server names them, too
 }
 
 }  // namespace
