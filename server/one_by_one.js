@@ -24,11 +24,11 @@ function serveAccepted(settings, app, pem) {
   server.emit('listening');  // starts its time limits
   return async line => {
     turns.hear();
-    const isProxys = isProxy(line.remoteAddress);
-    if (!isProxys && !lines.add(line)) return;
+    const isFromProxy = isProxy(line.remoteAddress);
+    if (!isFromProxy && !lines.add(line)) return;
     const isTls = await tlsOrPlain.hear(line);
     // Our proxies speak plain HTTP. One that brings TLS merely passes on what strangers send.
-    if (isTls && isProxys && !lines.add(line)) return;
+    if (isTls && isFromProxy && !lines.add(line)) return;
     const speaking = isTls ? await tlsOrPlain.secure(line) : line;
     if (speaking.destroyed) return;
     turns.hear();
