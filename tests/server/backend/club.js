@@ -45,7 +45,7 @@ class Club {
     club.server = spawn('setpriv', ['--pdeathsig=TERM', path.join(HERE, 'server/start'), club.folder, '127.0.0.1'], {env, stdio: ['ignore', 'pipe', 'inherit']});
     const [said] = await once(club.server.stdout, 'data'), [, address] = String(said).match(/--with (\S+)/);
     const {appId, dotNetKey} = JSON.parse(fs.readFileSync(path.join(club.folder, 'keys.json')));
-    club.backend = Object.assign(new Backend(), {url: `http://${address}/parse`, id: appId, key: dotNetKey});
+    club.backend = Object.assign(new Backend(), {url: `http://${address.split('#')[0]}/parse`, id: appId, key: dotNetKey});
     for (const name in TOURS) club.startGame(name, address, Array.from({length: rounds}, (_, round) => round));
     return club;
   }
