@@ -89,9 +89,18 @@ void NoteMove(const std::string& account) {
     Preferences::Set(ServerKeyOf(account), std::string_view(ServerHere()));
     Preferences::Save();
 }
+static bool IsElsewhere(const std::string& account) {
+    const std::string server = ServerOf(account);
+    return !server.empty() && server != ServerHere() && !HasReplaced(server);
+}
+// Preference: with the account that a player has made at a friend's server, the one from home that they had signed in with before.
+static constexpr const char* kGuest = "PLAYER_GUEST ";
+
 static void RememberUser() {
     const auto user = ParseAccountAPI::User();
     if (!user || ParseAccountAPI::IsImpersonating()) return;
+    if (const std::string before = Next(); ServerOf(user->Id()).empty() && IsElsewhere(before))
+        Preferences::Set(kGuest + user->Id(), std::string_view(before));
     Preferences::Set(ServerKeyOf(user->Id()), std::string_view(ServerHere()));
     RememberName(user->Id(), user->Name());
 }
@@ -175,15 +184,16 @@ bool IsEarlierAccount(const std::string& other) {
 }
 
 std::string AccountElsewhere() {
-    const std::string player = Player();
-    const auto isElsewhere = [](const std::string& account) {
-        const std::string server = ServerOf(account);
-        return !server.empty() && server != ServerHere() && !HasReplaced(server);
-    };
-    if (isElsewhere(player)) return player;
-    for (const std::string& other : OthersHere())
-        if (isElsewhere(other) && (player == kMachine || HaveOneName(player, other))) return other;
-    return "";
+    const std::string player = Player(), home = Preferences::Text(kGuest + player);
+    if (player != kMachine && !IsElsewhere(player)) return IsElsewhere(home) ? home : "";
+    if (player != kMachine) return HaveOneName(player, home) && !IsElsewhere(home) ? "" : player;
+    std::string found;
+    for (const std::string& other : OthersHere()) {
+        if (Preferences::Has(kGuest + other)) continue;
+        if (!IsElsewhere(other)) return "";
+        found = other;
+    }
+    return found;
 }
 
 std::vector<std::string> OthersHere() {

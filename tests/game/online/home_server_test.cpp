@@ -245,7 +245,6 @@ TEST_F(HomeServerTest, OnlyOneThatWasSetUpAnewGetsWhatWasMadeAtTheFormer) {
         Ownership::SetPlayer("anna_again");
         Preferences::Set("PLAYER_SERVER anna_again", std::string_view(Ownership::ServerHere()));
         EXPECT_EQ(Ownership::IsEarlierAccount("anna"), isAnew);
-        EXPECT_EQ(Ownership::AccountElsewhere(), isAnew ? "" : "anna");
         Ownership::SetPlayer("anna");
     }
 }

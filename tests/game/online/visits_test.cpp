@@ -90,6 +90,7 @@ TEST_F(VisitsTest, WhoeverHasAnAccountAtAFriendsServerPlaysWithTheirOwnAtHome) {
         Visit(server);
         EXPECT_EQ(Ownership::Player(), account);
         EXPECT_TRUE(Ownership::IsSignedIn());
+        EXPECT_EQ(Ownership::AccountElsewhere(), server.address == kHome ? "" : "anna") << "only the friend is warned of";
     }
     ParseAccountAPI::LogoutAsync().Forget();
     Visit(elsewhere), Visit(home);
