@@ -132,7 +132,9 @@ void OwnChanges::Refused(const WorldTree& change, const WorldRecord& record) {
 
 std::set<TreeId> OwnChanges::LeaveWhatOthersHave(const WorldRecord& record, const std::set<TreeId>& waiting) {
     const auto isTheirs = [&](const Change& change, TreeId in, TreeId object) {
-        if (in == change.tree.id) return change.refusedAt > 0;
+        // What has waited since an earlier visit isn't shown once others have changed that tree.
+        if (in == change.tree.id)
+            return change.refusedAt > 0 || (change.hasWaited && record.Find(in)->edit > change.tree.edit);
         const auto from = onTheirWay_.find(in);
         const bool isTakenFromThere = from != onTheirWay_.end() && from->second.tree.took.contains(object);
         return in && !isTakenFromThere;

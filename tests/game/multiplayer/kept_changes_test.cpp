@@ -101,6 +101,26 @@ TEST_F(KeptChanges, WhatAPlotHasNoRoomForWaitsAlsoOverARestartUntilThereIs) {
     EXPECT_EQ(sent_, (Ids{11, 12, 13, 14, 15}));
 }
 
+TEST_F(KeptChanges, WhatWaitsForRoomIsOverOnceOthersHaveChangedTheThingSince) {
+    stored_ = {{14, 24, Things(14, "shelf", {})}};
+    Come();
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    for (const TreeId id : {11, 12}) Build(id), AnnaTakes(id);
+    auto shelf = Things(14, "shelf", {2, 0, 0}, 1);  // Ben moves it, and his plot has no room for the book
+    const TreeId book = TreeId(shelf->runtimeIdentifiers[1]);
+    peer_->Build({{.id = 14, .objects = shelf, .brought = {book}}});
+    PlayWithAnna();
+    ASSERT_TRUE(peer_->HeldBack().contains(14));
+    Leave();
+    stored_.push_back({14, 200, Things(14, "shelf", {5, 0, 0})});
+    Come();
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    EXPECT_FALSE(peer_->Own().OnTheirWay().contains(14)) << "he sees the shelf where Anna has put it";
+    EXPECT_TRUE(peer_->Own().OnTheirWay().contains(book));
+}
+
 TEST_F(KeptChanges, WhoeverHasMadeAndDeletedAThingWhileNothingWasStoredComesBackAlone) {
     AnnaSays(Kind::CaughtUp, {});
     PlayWithAnna();
