@@ -209,7 +209,12 @@ Task<> HomeServer::Find(std::string typed) {
     if (typed.empty() && !inUse) co_return;
     const ServerAddress address = typed.empty() ? inUse->Address() : ServerAddress::Typed(typed);
     const auto search = std::make_shared<Search>(address, KnownServers::At(address));
-    if (!co_await Try(search)) TryOn(search).Forget();
+    if (co_await Try(search)) co_return;
+    // The next start looks for the server that the player has named, also if this one never finds it.
+    const auto& mine = search->mine;
+    const bool isMeant = mine && (address.key.empty() || KeyInLetters(mine->own) == address.key);
+    if (isMeant && !mine->IsByAddress()) KnownServers::Use(*mine);
+    TryOn(search).Forget();
 }
 
 void HomeServer::NoteAnswer(const WebRequest& request, const WebReply& reply) {
