@@ -223,6 +223,19 @@ TEST_F(HomeServerTest, NothingGoesByPlainHttpToAServerThatHasNoKeyYet) {
     EXPECT_TRUE(Ownership::IsSignedIn());
 }
 
+TEST_F(HomeServerTest, WhoeverComesHomeWhileTheirServerIsOffIsThereAtTheNextStart) {
+    Play(kAddress);
+    there_ = Server{.own = kOther, .id = "friend's"};
+    Play(fmt::format("{}1", kAddress));  // 192.168.0.121
+    EXPECT_EQ(Ownership::ServerHere(), kOther);
+    there_.reset();
+    Play(kAddress);
+    EXPECT_EQ(Popups().size(), 1u) << "nobody answers";
+    there_ = Server{};
+    Play();
+    EXPECT_EQ(Ownership::ServerHere(), kHome);
+}
+
 TEST_F(HomeServerTest, AKeyInTheCommandCountsMoreThanWhatTheGameRemembers) {
     Play(kAddress), LogIn();
     there_ = Server{.own = kOther};
