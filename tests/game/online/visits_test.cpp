@@ -92,6 +92,10 @@ TEST_F(VisitsTest, WhoeverHasAnAccountAtAFriendsServerPlaysWithTheirOwnAtHome) {
         EXPECT_TRUE(Ownership::IsSignedIn());
         EXPECT_EQ(Ownership::AccountElsewhere(), server.address == kHome ? "" : "anna") << "only the friend is warned of";
     }
+    Visit(elsewhere);
+    ParseUtil::PromptLoginForInvalidSession();
+    EXPECT_TRUE(Popups().empty()) << "the friend's server can't make her log in";
+    Visit(home);
     ParseAccountAPI::LogoutAsync().Forget();
     Visit(elsewhere), Visit(home);
     EXPECT_FALSE(ParseAccountAPI::User()) << "she has signed out there";
