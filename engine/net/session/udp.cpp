@@ -188,27 +188,33 @@ private:
         }
     }
 
+    // Asks for the number that proves our address until it is there, since the line may be dead at first. An older relay doesn't
+    // answer, and lets us connect without it.
     ENetPeer* Connect(ENetHost& host, const ENetAddress& relay, const std::stop_token& stop, Clock::duration patience) {
-        const auto latest = Clock::now() + patience;
-        ProveAddress(host, relay, stop);
-        ENetPeer* const peer = enet_host_connect(&host, &relay, kChannels, proof.value_or(0));
-        if (!peer) return nullptr;
-        while (peer->state != ENET_PEER_STATE_CONNECTED)
-            if (stop.stop_requested() || Clock::now() > latest || !Listen(host)) return enet_peer_reset(peer), nullptr;
-        return peer;
-    }
-
-    // An older relay doesn't answer, and lets us connect without proof.
-    void ProveAddress(ENetHost& host, const ENetAddress& relay, const std::stop_token& stop) {
         proof.reset();
         host.intercept = &TakeProof;
-        Clock::time_point next = Clock::now();
-        for (const auto latest = next + kAsking;
-             !proof && Clock::now() < latest && !stop.stop_requested() && Listen(host);) {
-            if (Clock::now() < next) continue;
-            next += kAskAgain;
-            SendText(host, relay, AddressProof::Question());
+        const Clock::time_point start = Clock::now();
+        Clock::time_point next = start;
+        ENetPeer* peer = nullptr;
+        bool isProved = false;
+        while (!peer || peer->state != ENET_PEER_STATE_CONNECTED) {
+            const Clock::time_point now = Clock::now();
+            if (stop.stop_requested() || now > start + patience || !Listen(host)) {
+                if (peer) enet_peer_reset(peer);
+                return nullptr;
+            }
+            if (!proof && now >= next) {
+                next += kAskAgain;
+                SendText(host, relay, AddressProof::Question());
+            }
+            const bool isOlder = !proof && now > start + kAsking;
+            if (peer ? isProved || !proof : !proof && !isOlder) continue;
+            if (peer) enet_peer_reset(peer);
+            peer = enet_host_connect(&host, &relay, kChannels, proof.value_or(0));
+            if (!peer) return nullptr;
+            isProved = proof.has_value();
         }
+        return peer;
     }
 
     void SendWaiting(ENetPeer& peer) {

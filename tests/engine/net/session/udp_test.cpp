@@ -128,6 +128,15 @@ TEST(UdpRelayTest, WhoFakesTheirAddressTakesNobodysPlace) {
     }
 }
 
+TEST(UdpRelayTest, WhoCallsOnADeadLineGetsThroughOnceItIsBack) {
+    UdpRelay relay("127.0.0.1", {0});
+    const std::jthread serving([&](const std::stop_token& stop) {
+        std::this_thread::sleep_for(std::chrono::seconds(2));
+        while (!stop.stop_requested()) relay.Serve();
+    });
+    EXPECT_TRUE(Answers("127.0.0.1:" + std::to_string(relay.Port()), std::chrono::seconds(5)));
+}
+
 // For each repeated message, the library searched all messages that waited for a missing one. With 200 KB a second, an
 // attacker could block everybody else.
 TEST(UdpRelayTest, MessagesThatComeTooEarlyHoldUpNobody) {
