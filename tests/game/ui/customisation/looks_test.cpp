@@ -35,6 +35,7 @@
 #include "game/screens/customisation/suspension.h"
 #include "game/screens/customisation/window.h"
 #include "tests/game/levels/career_fixture.h"
+#include "tests/game/online/cloud_stand_in.h"
 
 using namespace engine;
 
@@ -63,7 +64,7 @@ std::string TextOf(const JointAxis& axis) {
                        axis.drive.maxForce);
 }
 
-Looks LooksOf(const TruckRoot& truck) {
+Looks LooksOf(const Component& truck) {
     Looks looks;
     std::map<std::string, int> known;
     for (const Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
@@ -200,6 +201,47 @@ TEST_F(LooksTest, EachValueIsSeenInItsOwnPlaceAndCanBeTakenBack) {
             }
     }
     for (const std::string& name : all) EXPECT_TRUE(seen.contains(name)) << name << " can't be seen";
+}
+
+// A row that is bound to another's value by mistake leaves its own without one. And what a row says of front and rear is true.
+TEST_F(LooksTest, EachValueHasARowOfItsOwn) {
+    for (const TruckAsset* truck : Database::Trucks()) Database::SetUnlockedTruck(truck->oid);
+    CloudStandIn::Install([](std::string, Parse::Map) static -> Task<Response<Parse::Map>> { co_return Parse::Map(); });
+    CloudStandIn::SignIn("Ann");
+    ASSERT_TRUE(Soon([] { return ParseAccountAPI::User() != nullptr; }));
+    ParseAccountAPI::User()->SetClaimedSocialPoints(100);
+
+    const auto changes = [](const Component& side, TruckReward& part, const Member& member) {
+        const Value before = member.Get(part);
+        const Looks was = LooksOf(side);
+        Set(member, part, Others(part, member).front());
+        const bool isSeen = !Differing(was, LooksOf(side)).empty();
+        Set(member, part, before);
+        return isSeen;
+    };
+    for (TruckReward* part : Parts()) {
+        doc::Element panel;
+        part->CreateControlsUI(panel);
+        std::map<std::string, const Member*> rows;  // by label
+        std::set<std::string_view> bound;
+        for (const auto& row : panel.FindAll({}, "inspector-row")) {
+            const Member* const member = InspectorHelper::GetMember(RecordOf(*part), row->Name());
+            const std::string label = row->Find<doc::Label>({}, "inspector-row__label")->Get();
+            EXPECT_TRUE(bound.insert(member->Name()).second)
+                << part->DisplayName() << ": " << label << " changes what another row does";
+            rows[label] = member;
+        }
+        bound.insert("m_treadTextureKey");  // only testers have this row
+        for (const Member* member : Chosen(*part))
+            EXPECT_TRUE(bound.contains(member->Name())) << part->DisplayName() << ": nothing changes " << member->Name();
+        for (const auto& [label, front] : rows) {
+            if (!label.starts_with("Front ")) continue;
+            const Member* const rear = rows.at("Rear " + label.substr(6));
+            EXPECT_TRUE(changes(*Truck().front, *part, *front) && !changes(*Truck().back, *part, *front)) << label;
+            EXPECT_TRUE(changes(*Truck().back, *part, *rear) && !changes(*Truck().front, *part, *rear))
+                << label << " and Rear";
+        }
+    }
 }
 
 TEST_F(LooksTest, TheNextEventHasAllOfThem) {
