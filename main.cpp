@@ -11,7 +11,8 @@ int main(int count, char** values) {
     info.product = "Gravelmaw";
     info.company = "Gravelmaw";
     info.identifier = "org.gravelmaw.game";
-    info.version = "2.9.441";  // as in content/VersionData.asset
+    info.version = "2.9.441";     // as in content/VersionData.asset
+    info.networkVersion = "442";  // raise it when networked objects get another state or other calls
     info.arguments = {values + 1, values + count};
     info.content = {"content"};
     return engine::Application::Run(std::move(info));

@@ -97,7 +97,7 @@ constexpr Area kAreas[] = {
     {[](const AppInfo&) { ui::Start(); }, ui::Stop},
     {Nothing, Workers::Join},  // after all other areas have stopped, since nobody waits for the workers then
     {Nothing, Desktop::StopPicking},
-    {[](const AppInfo& info) { Web::Start(), NetworkSession::gameVersion = info.version; },
+    {[](const AppInfo& info) { Web::Start(), NetworkSession::gameVersion = info.networkVersion; },
      Web::Stop},  // stops first of all, since workers may wait for the net
 };
 int started = 0;
