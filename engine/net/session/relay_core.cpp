@@ -220,9 +220,11 @@ struct RelayCore::Impl {
         if (!isAsked || seats.StateOf(newcomer) != State::Knocking || seats.RoomOf(newcomer) != room) return;
         if (!isWelcome) return Dismiss(newcomer, EndReason::ConnectionRefused);
         const Hosted& session = sessions.at(room);  // much may have changed since the newcomer knocked
-        if (const auto refusal = session.door.Refusal(guests.at(newcomer), session.room, clock))
-            return Dismiss(newcomer, *refusal);
-        Admit(newcomer, guests.at(newcomer), room);
+        Guest& guest = guests.at(newcomer);
+        const auto refusal = session.door.Refusal(guest, session.room, clock);
+        if (!refusal) return Admit(newcomer, guest, room);
+        if (SearchesAny(guest.wish)) seats.Wait(newcomer);  // in another room, there may be a seat left
+        else Dismiss(newcomer, *refusal);
     }
 
     // ---- Going

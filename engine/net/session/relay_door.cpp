@@ -30,6 +30,7 @@ const std::string& AccountOf(const Newcomer& who) { return who.ticket.identity.a
 }  // namespace
 
 bool SearchesByCode(const Wish& wish) { return !wish.mayCreate && !TextOf(wish.properties, kJoinCode).empty(); }
+bool SearchesAny(const Wish& wish) { return wish.name.empty() && !SearchesByCode(wish); }
 
 // If the backend identifies the players, only it can name sessions. It also sets the game's version and the number of
 // players. Otherwise, a visitor could open somebody's world in a way that keeps its owner out.

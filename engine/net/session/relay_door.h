@@ -29,6 +29,8 @@ struct Newcomer {
 
 // Whether the player knows nothing of the session but its code, which is short.
 bool SearchesByCode(const Wish&);
+// Whether the player takes any session that fits.
+bool SearchesAny(const Wish&);
 
 // Who gets into one session, and who stays out. It decides by what the relay sees and the backend signs: a game may have been
 // changed, so what one says about others, or about itself, opens and shuts nothing.

@@ -191,6 +191,16 @@ TEST(RelayTest, ManyWhoKnockAtOnceGetInByTheSameRulesAsOneAfterTheOther) {
     EXPECT_FALSE(all.IsSeated(again)) << "thrown out meanwhile";
 }
 
+TEST(RelayTest, WhoTakesAnyMatchGetsAnotherIfOthersWereFaster) {
+    Callers all;
+    all.Join({.name = "", .players = 3});
+    std::vector<int> hasty;
+    for (int i = 0; i < 5; i++)
+        hasty.push_back(all.Call()), all.Say(hasty.back(), Topic::Hello, all.Hello({.name = "", .players = 3}));
+    for (int i = 0; i < 3; i++) all.AgreeToAll();
+    EXPECT_TRUE(std::ranges::all_of(hasty, [&](int one) { return all.IsSeated(one); }));
+}
+
 TEST(RelayTest, APrivateMatchIsNamedToNobodyAndOpenToItsCodeOnly) {
     const SessionProperties hidden{{"SessionVisibility", "PRIVATE"}, {"JoinCode", "MUDDY"}};
     Callers all;
