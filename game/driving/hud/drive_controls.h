@@ -63,7 +63,7 @@ private:
     void ToggleRearSteer();
     void FadePads();
     void NameButtons(bool ofPad);
-    enum class Plight { None, Stuck, MissedGate };  // why the player may want to respawn
+    enum class Plight { None, Stuck, StuckInCombo, MissedGate };  // why the player may want to respawn
     void CallAttentionToRespawn();
     void AdviseToRespawn(Plight);
     void ShowArrow(bool);
