@@ -160,11 +160,10 @@ void UIButtonDrive::CallAttentionToRespawn() {
     if (std::exchange(respawnHelper_, helps) != helps) hud_->EnableClass(DriveControl::Respawn, "respawn-alert", helps);
     // In a flip, the button only glows: who took the advice there would lose the combo.
     const bool lies = upsideDown && truck->cardynamics->footing == 0;
+    Plight plight = missedGate_ ? Plight::MissedGate : Plight::None;
     // Two trucks in five that lie in a combo still land it. Where there is no display, as in races, combos don't count.
-    const bool isInCombo = truck->trickController->score > 0 && UITrick::Visible();
-    const Plight plight = lies || isStuck ? (isInCombo ? Plight::StuckInCombo : Plight::Stuck)
-                          : missedGate_   ? Plight::MissedGate
-                                          : Plight::None;
+    if (lies || isStuck)
+        plight = truck->trickController->score > 0 && UITrick::Visible() ? Plight::StuckInCombo : Plight::Stuck;
     AdviseToRespawn(plight != Plight::None && hud_->Works(DriveControl::Respawn) ? plight : Plight::None);
 }
 
