@@ -16,13 +16,14 @@ struct Ticket {
     std::string owner = {};    // the account that owns the session
     int players = 0;           // how many may play there
     bool leads = false;        // whether this player takes over from a leader who has no such right
-    Bytes key = {};  // the public SessionKey of whoever may show the ticket; empty: older games and backends name none
+    Bytes key = {};            // the SessionKey without which nobody may show it. Older games and backends name none
 };
 
-// It travels as `payload.signature`, both in base64url: {"id": "...", "name": "...", "role": "...", "until": seconds since 1970,
-// "key": "in Base64",
-// "session": "...", "version": "...", "owner": "...", "players": 8, "leads": false}, and the Ed25519 signature of the payload's text as it stands there.
-// Nothing: it is not from the key's owner, out of date, or none at all.
+// It travels as `payload.signature`, both in base64url. The payload is
+//   {"id": "...", "name": "...", "role": "...", "until": seconds since 1970, "key": "in Base64",
+//    "session": "...", "version": "...", "owner": "...", "players": 8, "leads": false}
+// and the signature that of its text as it stands there, by Ed25519. Nothing: another key has signed it, it is out of date, or it
+// is none at all.
 std::optional<Ticket> ReadTicket(std::string_view ticket, Span publicKey, double now);
 
 }  // namespace engine

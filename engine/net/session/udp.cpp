@@ -188,8 +188,8 @@ private:
         }
     }
 
-    // Asks for the number that proves our address until it is there, since the line may be dead at first. An older relay doesn't
-    // answer, and lets us connect without it.
+    // Asks for the number that proves our address until it comes, since the line may be dead at first. An older relay never
+    // answers, and lets us connect without it.
     ENetPeer* Connect(ENetHost& host, const ENetAddress& relay, const std::stop_token& stop, Clock::duration patience) {
         proof.reset();
         host.intercept = &TakeProof;
