@@ -26,7 +26,7 @@ constexpr int64_t kLargest = 1000;           // bytes
 
 // What is going on with the connection.
 struct {
-    std::string own;  // the key of the server in use; empty: none, or it has a usual certificate
+    KnownServer here;  // the server in use; without an address: none
     // Another server answers in place of the player's, who hasn't connected to it. Without an id, it is no server of this game.
     std::optional<KnownServer> other;
     KnownServer mine;
@@ -46,6 +46,16 @@ Task<std::optional<KnownServer>> Ask(ServerAddress address) {
     const bool isServer = reply.end == WebEnd::Ok && words >> id >> key;
     if (!isServer || address.isCertified != reply.key.empty()) co_return std::nullopt;
     co_return KnownServer::At(address, id, key, reply.key);
+}
+
+// People leave out "https://". Then a proxy may answer, and the key of its certificate changes every few months. So a usual certificate
+// counts more than a key that nobody has named.
+Task<std::optional<KnownServer>> AskBothWays(ServerAddress address) {
+    const bool mayBeCertified = !address.isCertified && address.key.empty() && TrustedKey(address.root).empty();
+    if (!mayBeCertified) co_return co_await Ask(address);
+    const Task<std::optional<KnownServer>> own = Ask(address);  // at the same time, or nobody's silence takes twice as long
+    const auto certified = co_await Ask({.root = address.root, .isCertified = true});
+    co_return certified ? certified : co_await own;
 }
 
 // A server without a key answers by plain HTTP alone. It hears nothing but this question.
@@ -69,6 +79,13 @@ LanguageKey Older(const ServerAddress& address) {
                        "soon as it is done.")
         .With(Shown(address));
 }
+LanguageKey Uncertified(const ServerAddress& address) {
+    return LanguageKey("home_server_uncertified",
+                       "The machine that answers at {0} can't prove that it is your server, since its certificate is wrong "
+                       "or has run out. It got nothing from this game. Try another network, or tell whoever runs the "
+                       "server.")
+        .With(Shown(address));
+}
 LanguageKey Silent(const ServerAddress& address) {
     return LanguageKey("home_server_silent",
                        "Nobody answers at {0}. Is the server running there? The game goes on asking, and "
@@ -81,18 +98,32 @@ LanguageKey NotInvited(const ServerAddress& address) {
                        "whoever runs yours for the new command.")
         .With(Shown(address));
 }
+LanguageKey Other(const ServerAddress& address) {
+    return LanguageKey("home_server_other",
+                       "Another server than yours answers at {0}. It got nothing from this game, and yours still knows you "
+                       "when you are back in its network.")
+        .With(Shown(address));
+}
+
+// Why no server was found there
+Task<LanguageKey> WhyNone(ServerAddress address) {
+    if (!address.isCertified) co_return co_await IsOlder(address) ? Older(address) : Silent(address);
+    const WebReply reply = co_await Web::Send({.url = address.root + "/play", .limit = kPatience, .largest = kLargest});
+    co_return reply.isOther ? Uncertified(address) : Silent(address);
+}
 
 void Connect(const KnownServer&, std::span<const SessionsElsewhere::Session> = {});
 
 void AskPlayer() {
     if (!now.other || now.question) return;
-    Popup popup{.message = LanguageKey("home_server_other",
-                                       "Another server than yours answers at {0}. It got nothing from this game, and yours "
-                                       "still knows you when you are back in its network.")
-                               .With(Shown(now.mine.Address())),
-                .buttons = {{.label = {"home_server_stay", "Not now"}, .primary = true}},
-                .backButton = 0};
-    if (const KnownServer other = *now.other; !other.id.empty()) {
+    const ServerAddress address = now.mine.Address();
+    const KnownServer other = *now.other;
+    const bool isServer = !other.id.empty();
+    Popup popup{
+        .message = address.isCertified && !isServer ? Uncertified(address) : Other(address),
+        .buttons = {{.label = isServer ? LanguageKey("home_server_stay", "Not now") : CommonKeys::Ok, .primary = true}},
+        .backButton = 0};
+    if (isServer) {
         popup.buttons.push_back(
             {.label = {"home_server_visit", "Play at this one"}, .pressed = [other] { Connect(other); }});
         popup.buttons.push_back(
@@ -114,7 +145,7 @@ Task<> AskPlayerWhenFree() {
 // `sessions`: those of this server that it had given before it had its key.
 void Connect(const KnownServer& server, std::span<const SessionsElsewhere::Session> sessions) {
     now.other.reset();
-    now.own = server.own;
+    now.here = server;
     SessionsElsewhere::MoveHere(sessions, server.Name() + " " + server.id);
     KnownServers::Use(server);
     Web::Trust(server.url, server.own);
@@ -134,7 +165,7 @@ Task<bool> Meet(std::optional<KnownServer> mine, KnownServer found) {
         co_return true;
     }
     // Nobody else gets what is meant for that key, so the game connects by itself when its server is there again.
-    if (!mine->IsByAddress() && now.own != mine->own) Connect(*mine);
+    if (!mine->IsByAddress() && now.here != *mine) Connect(*mine);
     now.mine = *mine, now.other = found;
     AskPlayerWhenFree().Forget();
     co_return !mine->IsByAddress();
@@ -176,10 +207,10 @@ struct Search {
 // False: it has to be tried again.
 Task<bool> Try(std::shared_ptr<Search> search) {
     const ServerAddress& address = search->address;
-    const auto found = co_await Ask(address);
+    const auto found = co_await AskBothWays(address);
     if (!found) {
         Log::Warning("[PARSE] No server answers at " + Shown(address));
-        search->Tell(co_await IsOlder(address) ? Older(address) : Silent(address));
+        search->Tell(co_await WhyNone(address));
         co_return false;
     }
     const bool isInvited = !address.key.empty();
@@ -218,7 +249,8 @@ Task<> HomeServer::Find(std::string typed) {
 }
 
 void HomeServer::NoteAnswer(const WebRequest& request, const WebReply& reply) {
-    if (now.own.empty() || request.key != now.own) return;  // the player may have connected to another server meanwhile
+    // The player may have connected to another server meanwhile.
+    if (request.key != now.here.own || OriginOf(request.url) != OriginOf(now.here.url)) return;
     if (reply.status > 0) {
         now.other.reset();
         if (now.question) now.question->CloseDialog();
