@@ -79,11 +79,13 @@ std::string ServerHere() {
     return origin.empty() ? "" : origin.substr(origin.find("//") + 2);
 }
 void NoteReplaced(const std::string& before) { Preferences::Set(kReplaced + ServerHere(), std::string_view(before)); }
-bool HasReplaced(const std::string& other) { return !other.empty() && Preferences::Text(kReplaced + ServerHere()) == other; }
+bool HasReplaced(const std::string& before) {
+    return !before.empty() && Preferences::Text(kReplaced + ServerHere()) == before;
+}
 
 bool BelongsHere(const std::string& account) {
     const std::string server = ServerOf(account);
-    return account != kMachine && (server.empty() || server == ServerHere() || HasReplaced(server));
+    return account != kMachine && (server.empty() || server == ServerHere());
 }
 void NoteMove(const std::string& account) {
     Preferences::Set(ServerKeyOf(account), std::string_view(ServerHere()));
@@ -194,6 +196,19 @@ std::string AccountElsewhere() {
         found = other;
     }
     return found;
+}
+
+std::string AccountPerhapsElsewhere() {
+    const std::string player = Player(), before = Next();
+    std::vector<std::string> all = OthersHere();
+    all.push_back(player);
+    const auto isHere = [](auto& one) { return ServerOf(one) == ServerHere(); };
+    // Only the player has said that this server was set up anew, and they may have been talked into it.
+    const auto replaced = std::ranges::find_if(all, [](auto& one) { return HasReplaced(ServerOf(one)); });
+    if (replaced != all.end() && std::ranges::none_of(all, isHere)) return *replaced;
+    // Older versions of the game didn't note at which of two servers the player was a guest.
+    const bool isNoted = Preferences::Has(kGuest + player) || Preferences::Has(kGuest + before);
+    return player != kMachine && !isNoted && IsElsewhere(before) ? before : "";
 }
 
 std::vector<std::string> OthersHere() {

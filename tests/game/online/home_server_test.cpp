@@ -276,9 +276,15 @@ TEST_F(HomeServerTest, OnlyOneThatWasSetUpAnewGetsWhatWasMadeAtTheFormer) {
         there_ = Server{.own = isAnew ? kOther : "sha256//" + std::string(43, 'f') + "=", .id = "new", .sessions = {}};
         Play();
         EXPECT_EQ(Popups(isAnew ? "button2" : "button1").size(), 1u);
+        EXPECT_EQ(Ownership::AccountPerhapsElsewhere(), isAnew ? "anna" : "") << "a friend may have told her to say so";
+        ParseAccountAPI::LogInAsync("anna", "hunter2", false).Forget();
+        Run(0.5);
+        EXPECT_EQ(Popups("deny").size(), 1u) << "everybody can read the id of her account";
+        EXPECT_FALSE(ParseAccountAPI::User());
         Ownership::SetPlayer("anna_again");
         Preferences::Set("PLAYER_SERVER anna_again", std::string_view(Ownership::ServerHere()));
         EXPECT_EQ(Ownership::IsEarlierAccount("anna"), isAnew);
+        EXPECT_EQ(Ownership::AccountPerhapsElsewhere(), isAnew ? "" : "anna") << "now her account is here";
         Ownership::SetPlayer("anna");
     }
 }

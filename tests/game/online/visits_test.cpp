@@ -95,6 +95,9 @@ TEST_F(VisitsTest, WhoeverHasAnAccountAtAFriendsServerPlaysWithTheirOwnAtHome) {
     Visit(elsewhere);
     ParseUtil::PromptLoginForInvalidSession();
     EXPECT_TRUE(Popups().empty()) << "the friend's server can't make her log in";
+    Preferences::Delete("PLAYER_GUEST anna_there");
+    Visit(elsewhere);
+    EXPECT_EQ(Ownership::AccountPerhapsElsewhere(), "anna") << "older versions of the game didn't note who visits whom";
     Visit(home);
     ParseAccountAPI::LogoutAsync().Forget();
     Visit(elsewhere), Visit(home);

@@ -46,10 +46,12 @@ void ShowRegisterPanel(const SceneObject& menu) {
 
 // Whoever runs a server can read each password that is typed there. Empty: the player has no account elsewhere.
 std::string Warning() {
-    const std::string account = Ownership::AccountElsewhere();
+    std::string account = Ownership::AccountElsewhere();
+    if (account.empty()) account = Ownership::AccountPerhapsElsewhere();
     if (account.empty()) return "";
-    // Older versions of the game noted only a server's address, which proves nothing.
-    const bool isPerhapsHere = Ownership::ServerOf(account) == HomeServer::FormerName();
+    // Neither proves anything: an address, which is all that older versions of the game noted, or the player's word.
+    const std::string server = Ownership::ServerOf(account);
+    const bool isPerhapsHere = server == HomeServer::FormerName() || Ownership::HasReplaced(server);
     const LanguageKey warning =
         isPerhapsHere
             ? LanguageKey("login_perhaps_elsewhere",
