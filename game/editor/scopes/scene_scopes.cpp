@@ -169,7 +169,9 @@ std::set<TreeId> ShowOnce(WorldTrees& trees) {
             continue;
         }
         halves.insert(tree.id);
-        std::ranges::move(Without(tree, elsewhere), std::back_inserter(all));
+        // What hangs on such a thing waits, too. As a tree of its own, nobody would ever take it away again.
+        std::ranges::copy_if(Without(tree, elsewhere), std::back_inserter(all),
+                             [&](const WorldTree& left) { return left.id == tree.id; });
     }
     if (!halves.empty()) trees = std::move(all);
     return halves;
