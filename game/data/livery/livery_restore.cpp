@@ -70,6 +70,10 @@ Row RowFrom(const Parse::Map& map) {
             map["templateOID"].Int()};
 }
 
+// What a server lists and sends is its claim, and a friend's could fill the memory or the disk. An account holds 200 trucks, whose
+// looks are texts of a million letters, and whose states have 6 MB: see server/backend/cloud/liveries.js.
+constexpr std::size_t kMostTrucks = 1000, kLongestLook = 1'000'000, kLargestState = 6 << 20;
+
 // Fetches all pages, or returns the first failure: a wrong answer must not pass for an empty list. It waits for running
 // uploads, or a truck that is on its way to the server would be taken for one that is missing here.
 Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
@@ -82,7 +86,9 @@ Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
         const Parse::Data& list = answer.Value()["rows"];
         if (list.GetKind() != Parse::Data::Kind::List) co_return Error("The server's answer has no rows");
         for (const Parse::Data& row : list.List())
-            if (row.GetKind() == Parse::Data::Kind::Map) rows.push_back(RowFrom(row.Map()));
+            if (row.GetKind() == Parse::Data::Kind::Map && row["rewardBlobBase64"].Text().size() <= kLongestLook)
+                rows.push_back(RowFrom(row.Map()));
+        if (rows.size() > kMostTrucks || cursors.size() > kMostTrucks) co_return Error("No account has so many trucks");
 
         cursor = answer.Value()["next"].Text();
         if (!cursor.empty()) continue;
@@ -122,7 +128,8 @@ Task<bool> TakeState(LiveryUnlocked asked, Row row) {
     const auto copy = co_await ParseUtil::CallWithin<Parse::Data>(60, "LoadLiveryTruckState", {{"objectId", row.objectId}});
     const auto data = copy.Value()["data"].To<Bytes>();
     auto livery = StillThere(asked);
-    if (!data || !livery || livery->stateChanges != livery->stateChangesSent) co_return false;
+    if (!data || data->size() > kLargestState || !livery || livery->stateChanges != livery->stateChangesSent)
+        co_return false;
     try {
         PutTruckState(asked.truck, *data);
     } catch (const FormatError&) {
@@ -170,24 +177,20 @@ Task<> Add(Row row) {
     if (!row.stateCopy.empty()) co_await TakeState(livery, row);
 }
 
-// Whether more trucks may come by themselves, see growth.h. The store has everything about them but their pictures.
+// Whether another truck may come by itself, see growth.h. The store has everything about it but its pictures: some hundred KB with
+// all its dents. So trucks come as long as the disk has any room to speak of.
 bool MayTakeMore() {
-    constexpr std::uintmax_t kMostByThemselves = std::uintmax_t(1)
-                                                 << 30;  // bytes. A truck with all its dents has some hundred KB
-    return Growth::BytesIn(DbPath()) <= kMostByThemselves && Growth::LeavesRoom(DbPath());
+    constexpr Growth::Limits kByThemselves{.most = std::uintmax_t(1) << 30, .left = 64 << 20};
+    return Growth::MayCome(DbPath(), Growth::BytesIn(DbPath()), 0, kByThemselves);
 }
 
 // Gives the number of trucks that came from the server. Uploads those that the server has lost.
 Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
     int added = 0;
-    bool isUpdated = false;
+    bool isUpdated = false, isFull = false;
     const std::string user = LiveryAccount();
     for (const Row& row : rows) {
         if (row.objectId.empty()) continue;
-        if (!MayTakeMore()) {
-            Log::Warning("[Database] The account has more painted trucks than come by themselves");
-            break;
-        }
         const auto liveries = LiveriesUnlocked();
         const auto here = std::ranges::find_if(liveries, [&](const LiveryUnlocked& livery) {
             return livery.userLiveryTruckId == row.objectId || (!row.ownId.empty() && livery.ownId == row.ownId);
@@ -195,12 +198,15 @@ Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
         if (here != liveries.end()) {
             isUpdated |= co_await Merge(*here, row, known);
         } else if (const TruckAsset* original = Truck(row.templateOID); original && original->isTemplate) {
+            isFull = isFull || !MayTakeMore();
+            if (isFull) continue;
             co_await Add(row);
             added++;
         }
         co_await NextFrame();  // one truck a frame, so that the game doesn't stall
         if (!Opened() || LiveryAccount() != user) co_return added;
     }
+    if (isFull) Log::Warning("[Database] The account has more painted trucks than come by themselves");
     for (LiveryUnlocked livery : LiveriesUnlocked()) {
         const std::string& row = livery.userLiveryTruckId;
         const auto before = known.find(livery.truck);

@@ -137,7 +137,7 @@ std::uintmax_t BytesFrom(std::string_view prefix) {
 // Of pictures, all those in the persistent tier count but those of replays. Their names there say nothing, so the manifest must tell
 // which these are.
 bool MayTakePicture(std::size_t bytes) {
-    constexpr std::uintmax_t kMostByThemselves = 500 << 20;  // some two hundred painted trucks
+    constexpr Growth::Limits kByThemselves{.most = 500 << 20};  // some two hundred painted trucks
     std::set<std::string> ofReplays;
     for (const std::string& key : manifest.All() | std::views::keys)
         if (key.starts_with("replay") && CacheKeys::IsObfuscated(key) && Files::IsPlainName(key))
@@ -147,7 +147,7 @@ bool MayTakePicture(std::size_t bytes) {
     const std::uintmax_t there = Growth::BytesIn(folder, [&](std::string_view name) {
         return name.size() == length && !name.contains('.') && !ofReplays.contains(std::string(name));
     });
-    return there + bytes <= kMostByThemselves && Growth::LeavesRoom(folder, bytes);
+    return Growth::MayCome(folder, there, bytes, kByThemselves);
 }
 
 void Promote(std::string_view key) { SetTier(key, CacheTier::Persistent); }

@@ -33,7 +33,7 @@ constexpr double kPatience = 8, kSlowCall = 60;     // seconds: while the player
 constexpr double kBetweenSaves = 180, kRetry = 60;  // seconds
 constexpr double kPatienceAtEnd = 3;                // seconds
 // Bytes of all levels on this machine. An account holds no more, but a server may list levels without end.
-constexpr uintmax_t kMostByThemselves = uintmax_t(4) << 30;
+constexpr Growth::Limits kByThemselves{.most = uintmax_t(4) << 30};
 
 // Whoever plays, and nobody else. Ask again after each wait: somebody may have signed in or out.
 bool MaySend(const std::string& player) {
@@ -236,7 +236,7 @@ std::vector<Listed> Missing(std::vector<Listed> listed) {
 
 bool MayBeMore() {
     const Path folder = LocalLevels::Folder();
-    return Growth::BytesIn(folder) <= kMostByThemselves && Growth::LeavesRoom(folder);
+    return Growth::MayCome(folder, Growth::BytesIn(folder), 0, kByThemselves);
 }
 
 Task<> FetchMissing(Account account, std::string player) {

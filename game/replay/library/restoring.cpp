@@ -30,9 +30,9 @@ struct Fetched {
 
 // Whether so much more may come by itself: see growth.h. Counts all replays on this machine, with their thumbnails and levels.
 bool Fits(std::size_t bytes) {
-    constexpr std::uintmax_t kMostByThemselves = std::uintmax_t(4) << 30;
+    constexpr Growth::Limits kByThemselves{.most = std::uintmax_t(4) << 30};
     const std::uintmax_t there = Growth::BytesIn(Folder()) + FileCache::BytesFrom(CacheKeys::kReplayLevel);
-    return there + bytes <= kMostByThemselves && Growth::LeavesRoom(Folder(), bytes);
+    return Growth::MayCome(Folder(), there, bytes, kByThemselves);
 }
 
 Response<> TakeCut(StoredReplay row, const ReplayRecording& theirs, const std::string& file) {
@@ -163,14 +163,14 @@ Task<Restored> RestoreAsync(std::string user) {
         if (row && TakeStar(*row, isPinned)) restored.count++;
         if (id.empty() || !isPinned) continue;
         std::vector<Missing> missing = MissingOf(row, listed);
-        if (!missing.empty() && (isFull |= !Fits(0))) continue;
+        if (!missing.empty() && (isFull = isFull || !Fits(0))) continue;
         const auto files = co_await Fetch(std::move(missing));
         if (Ownership::Player() != user) co_return restored;
         if (!files.Success()) {
             Log::Warning("[Replay] Couldn't download favourite " + id + ": " + MessageOf(files.Exception()));
             co_return restored;
         }
-        if (files.Value().Size() > 0 && (isFull |= !Fits(files.Value().Size()))) continue;
+        if (files.Value().Size() > 0 && (isFull = !Fits(files.Value().Size()))) continue;
         const bool isAsListed =
             row && !files.Value().replay && !files.Value().level && listed["name"].Text() == row->cloudName;
         if (isAsListed) continue;
