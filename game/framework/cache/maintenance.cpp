@@ -86,6 +86,9 @@ void EvictLeastUsed() {
     for (CachedFile& file : files)
         if (const auto key = keys.find(file.path.filename()); key != keys.end())
             file.lastUse = manifest.Find(key->second).lastAccessTicks;
+    // What was used "later" comes from a time when the clock was ahead. It must not outlast what was just fetched.
+    for (const int64_t now = DateTime::Now().ticks; CachedFile & file : files)
+        if (file.lastUse > now) file.lastUse = 0;
     std::ranges::sort(files, {}, &CachedFile::lastUse);
 
     for (const CachedFile& file : files) {
@@ -132,9 +135,10 @@ void KeepReserve() {
 }
 
 void TrimAfterWriting(uint64_t bytes) {
+    constexpr uint64_t kBetween = uint64_t(20) << 20;  // bytes. To delete much more at once would hold up a frame
     static uint64_t written = 0;
     written += bytes;
-    if (written <= kMostTemporary) return;
+    if (written <= kBetween) return;
     written = 0;
     EvictLeastUsed();
 }

@@ -228,10 +228,16 @@ TEST_F(CacheTest, KeepsTheTemporaryTierSmallAlsoWhileTheGameRuns) {
     const std::string content(50 << 20, 'x');
     for (int i = 0; i < 10; i++) {
         FileCache::Get(Temporary, std::to_string(i)).WriteBytes(AsBytes(content));
-        EXPECT_LE(Growth::BytesIn(root_ / "temporary/Cache"), 9 * content.size());
+        EXPECT_LE(Growth::BytesIn(root_ / "temporary/Cache"), 4 * content.size());
     }
     EXPECT_TRUE(FileCache::Get(Temporary, "9").Exists());
     EXPECT_FALSE(FileCache::Get(Temporary, "0").Exists());
+
+    CacheRecord later;  // from a time when the clock was ahead
+    later.lastAccessTicks = DateTime::Now().After(1e7).ticks;
+    for (int i = 6; i < 10; i++) FileCache::manifest.Set(std::to_string(i), later);
+    FileCache::Get(Temporary, "fresh").WriteBytes(AsBytes(content));
+    EXPECT_TRUE(FileCache::Get(Temporary, "fresh").Exists());
 }
 
 TEST_F(CacheTest, KeepsTheTemporaryTierSmall) {
