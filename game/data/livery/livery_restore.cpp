@@ -60,6 +60,14 @@ void TellThatTrucksChanged() {
 struct Row {
     std::string objectId, ownId, eventObjectId, truckName, rewardBlobBase64, moderationStatus, moderationReason, stateCopy;
     int templateOID = 0;
+
+    std::size_t Letters() const {
+        std::size_t letters = 0;
+        for (const auto* text : {&objectId, &ownId, &eventObjectId, &truckName, &rewardBlobBase64, &moderationStatus,
+                                 &moderationReason, &stateCopy})
+            letters += text->size();
+        return letters;
+    }
 };
 
 Row RowFrom(const Parse::Map& map) {
@@ -72,7 +80,7 @@ Row RowFrom(const Parse::Map& map) {
 
 // What a server lists and sends is its claim, and a friend's could fill the memory or the disk. An account holds 200 trucks, whose
 // looks are texts of a million letters, and whose states have 6 MB: see server/backend/cloud/liveries.js.
-constexpr std::size_t kMostTrucks = 1000, kLongestLook = 1'000'000, kLargestState = 6 << 20;
+constexpr std::size_t kMostTrucks = 1000, kLongestRow = 1'100'000, kLargestState = 6 << 20;
 
 // Fetches all pages, or returns the first failure: a wrong answer must not pass for an empty list. It waits for running
 // uploads, or a truck that is on its way to the server would be taken for one that is missing here.
@@ -86,8 +94,8 @@ Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
         const Parse::Data& list = answer.Value()["rows"];
         if (list.GetKind() != Parse::Data::Kind::List) co_return Error("The server's answer has no rows");
         for (const Parse::Data& row : list.List())
-            if (row.GetKind() == Parse::Data::Kind::Map && row["rewardBlobBase64"].Text().size() <= kLongestLook)
-                rows.push_back(RowFrom(row.Map()));
+            if (row.GetKind() == Parse::Data::Kind::Map)
+                if (Row listed = RowFrom(row.Map()); listed.Letters() <= kLongestRow) rows.push_back(std::move(listed));
         if (rows.size() > kMostTrucks || cursors.size() > kMostTrucks) co_return Error("No account has so many trucks");
 
         cursor = answer.Value()["next"].Text();

@@ -48,6 +48,13 @@ bool IsNotFound(const std::exception_ptr& why) {
 
 bool Flag(const CloudResult& result, std::string_view key) { return result[key].To<bool>().value_or(false); }
 
+// The save store takes over these texts, which a friend's server could make as long as it likes.
+static bool IsShort(const Parse::Data& replay) {
+    std::size_t letters = 0;
+    for (const char* field : {"objectId", "file", "name", "by", "code", "shareUrl"}) letters += replay[field].Text().size();
+    return letters <= 10'000;
+}
+
 Task<Response<CloudList>> ListAsync() {
     constexpr int kPage = 100;  // older servers give no more at once
     constexpr std::size_t kMost = 1000;
@@ -59,7 +66,7 @@ Task<Response<CloudList>> ListAsync() {
         std::set<std::string> listed;
         for (const CloudResult& replay : list.replays) listed.insert(replay["objectId"].Text());
         for (const Parse::Data& replay : page.Value()["replays"].List())
-            if (listed.insert(replay["objectId"].Text()).second) list.replays.push_back(replay.Map());
+            if (IsShort(replay) && listed.insert(replay["objectId"].Text()).second) list.replays.push_back(replay.Map());
         for (const Parse::Data& id : page.Value()["deleted"].List()) list.known.insert(id.Text());
         list.known.merge(listed);
         list.isWhole = bool(page.Value()["deleted"]);

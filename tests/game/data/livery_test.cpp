@@ -355,7 +355,8 @@ TEST_F(LiveryTest, ForOtherTrucksThereMayBeNoRoomButThoseThatAreHereFollowTheAcc
     Files::Replace(full, {});
     std::filesystem::resize_file(full, std::uintmax_t(2) << 30);  // takes no room by itself
     const auto compare = [&](std::string name) {
-        Restores({row("new", "new"), row(GetLiveryUnlockedRecord(here)->ownId, name)});
+        const std::string endless(2'000'000, 'x');  // which no honest server would take
+        Restores({row("new", "new"), row("other", endless), row(GetLiveryUnlockedRecord(here)->ownId, name)});
         CompareLiveriesAgain();
         Await(ReconcileLiveryTrucksOnStartupAsync());
         return std::pair(GetTruckNameOverride(here), LiveriesUnlocked().size());

@@ -263,6 +263,10 @@ TEST_F(ReplaySharingTest, OnlySoManyFavouritesComeByThemselves) {
     EXPECT_EQ(fetched_, 0);
     EXPECT_TRUE(std::filesystem::exists(others));
     std::filesystem::remove(others);
+    listedAs_.assign(20'000, 'x');  // such texts would fill the save store
+    for (const char* next : {"ann", "bob"}) LogIn(next), Settle();
+    EXPECT_EQ(fetched_, 0);
+    listedAs_ = "old";
     for (const char* next : {"ann", "bob"}) LogIn(next), Settle();
     EXPECT_TRUE(ReplayLibrary::Contains("run"));
 }

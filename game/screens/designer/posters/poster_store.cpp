@@ -140,9 +140,10 @@ void Set(const std::string& slot, const std::string& eventId, const std::string&
 void Remove(const std::string& slot) { Set(slot, {}, {}); }
 
 Records ReadProfileAssignments(const Parse::Data& field) {
+    constexpr std::size_t kMost = 200;  // servers keep 50. A friend's could list so many that the game stands still
     Records records;
     for (const auto& [slot, value] : field.Map())
-        if (value.GetKind() == Parse::Data::Kind::Map)
+        if (value.GetKind() == Parse::Data::Kind::Map && records.size() < kMost)
             records[slot] = {value["eventId"].Text(), AtServer(value["url"].Text()), value["updatedAt"].Text()};
     return records;
 }

@@ -244,6 +244,10 @@ TEST(PosterStoreTest, AnAccountsCopyIsReadAndComparedWithoutItsTimes) {
     read["poster_left"].Url = "https://a/2";
     EXPECT_FALSE(PosterStore::MapsEqual(own, read));
     EXPECT_TRUE(PosterStore::ReadProfileAssignments({}).empty());
+
+    Parse::Map many;
+    for (int slot = 0; slot < 1000; slot++) many.Set(std::to_string(slot), Parse::Map{{"eventId", "e"}});
+    EXPECT_EQ(PosterStore::ReadProfileAssignments(many).size(), 200u);
 }
 
 }  // namespace game
