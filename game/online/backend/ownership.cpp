@@ -206,9 +206,11 @@ std::string AccountPerhapsElsewhere() {
     // Only the player has said that this server was set up anew, and they may have been talked into it.
     const auto replaced = std::ranges::find_if(all, [](auto& one) { return HasReplaced(ServerOf(one)); });
     if (replaced != all.end() && std::ranges::none_of(all, isHere)) return *replaced;
-    // Older versions of the game didn't note at which of two servers the player was a guest.
-    const bool isNoted = Preferences::Has(kGuest + player) || Preferences::Has(kGuest + before);
-    return player != kMachine && !isNoted && IsElsewhere(before) ? before : "";
+    // Older versions of the game didn't note at which of two servers the player was a guest. And if nobody plays, it may be any of them.
+    const auto isUnnoted = [](auto& one) { return IsElsewhere(one) && !Preferences::Has(kGuest + one); };
+    if (player != kMachine) return isUnnoted(before) && !Preferences::Has(kGuest + player) ? before : "";
+    const auto elsewhere = std::ranges::find_if(all, isUnnoted);
+    return elsewhere == all.end() ? "" : *elsewhere;
 }
 
 std::vector<std::string> OthersHere() {

@@ -102,6 +102,11 @@ TEST_F(VisitsTest, WhoeverHasAnAccountAtAFriendsServerPlaysWithTheirOwnAtHome) {
     ParseAccountAPI::LogoutAsync().Forget();
     Visit(elsewhere), Visit(home);
     EXPECT_FALSE(ParseAccountAPI::User()) << "she has signed out there";
+    Visit(elsewhere);
+    ParseAccountAPI::LogoutAsync().Forget();
+    EXPECT_EQ(Ownership::Player(), Ownership::kMachine);
+    EXPECT_EQ(Ownership::AccountElsewhere() + Ownership::AccountPerhapsElsewhere(), "anna")
+        << "nobody is signed in, and she may be next";
 }
 
 // Everybody can read the names of her files, too.
