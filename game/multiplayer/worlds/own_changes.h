@@ -38,7 +38,7 @@ public:
     std::set<TreeId> Add(WorldTrees& changes, const WorldRecord&);
     void Forget(TreeId change);
     void Told(const WorldTree& change, const WorldRecord&);  // all know it
-    // What the player has newly made stays here. All else is as the others see it
+    // What the player has newly made stays here, and what they have deleted and taken back. All else is as the others see it
     void Refused(const WorldTree& change, const WorldRecord&);
     // A host who hasn't heard yet of what somebody else has made takes it for new, and for this player's. Once the others have it, it
     // is as they see it, if `waiting` has it for no other reason. Returns the trees that may look different

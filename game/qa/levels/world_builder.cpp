@@ -117,8 +117,9 @@ static std::string TextOf(const Mat4& pose) {
 static std::string DifferenceBetween(const Thing& here, const Thing& stored) {
     if (here.parent != stored.parent) return fmt::format("hangs on {}, not on {}", here.parent, stored.parent);
     if (NameOf(*here.record) != NameOf(*stored.record)) return "is called " + NameOf(*here.record);
-    // Turns are saved as angles, which lose a little each time.
-    const auto differs = [&](Vec3 axis) { return Distance(here.pose.Point(axis), stored.pose.Point(axis)) > 0.02f; };
+    // Turns are saved as angles, which lose a little each time, and in groups that were made larger, so is that.
+    const float most = 0.02f * std::max(Length(stored.pose.Vector(Vec3::Right())), 1.f);  // metres
+    const auto differs = [&](Vec3 axis) { return Distance(here.pose.Point(axis), stored.pose.Point(axis)) > most; };
     if (std::ranges::any_of(std::array{Vec3(), Vec3::Right(), Vec3::Up(), Vec3::Forward()}, differs))
         return fmt::format("stands {}, not {}", TextOf(here.pose), TextOf(stored.pose));
     for (const auto& [guid, values] : here.record->propertyMaps) {
