@@ -10,8 +10,8 @@
 //     NeededFiles::Note("truck 2001", {.owner = player, .keys = {CacheKeys::LiverySkinKtx2(id)}});
 namespace game::NeededFiles {
 
-inline constexpr const char* kTruck =
-    "truck ";  // what trucks wear is noted for things whose names begin like this, and comes first
+// The names of trucks begin like this. What they wear comes before all else.
+inline constexpr const char* kTruck = "truck ";
 
 struct Needs {
     std::string owner = {};  // the thing's, see Ownership
