@@ -87,7 +87,11 @@ bool BelongsHere(const std::string& account) {
     const std::string server = ServerOf(account);
     return account != kMachine && (server.empty() || server == ServerHere());
 }
+// Preference: with a server's name, that of the one which it is, as somebody has said whose account was there.
+static constexpr const char* kSame = "SERVER_SAME ";
+
 void NoteMove(const std::string& account) {
+    Preferences::Set(kSame + ServerHere(), std::string_view(ServerOf(account)));
     Preferences::Set(ServerKeyOf(account), std::string_view(ServerHere()));
     Preferences::Save();
 }
@@ -207,7 +211,11 @@ std::string AccountPerhapsElsewhere() {
     const auto replaced = std::ranges::find_if(all, [](auto& one) { return HasReplaced(ServerOf(one)); });
     if (replaced != all.end() && std::ranges::none_of(all, isHere)) return *replaced;
     // Older versions of the game didn't note at which of two servers the player was a guest. And if nobody plays, it may be any of them.
-    const auto isUnnoted = [](auto& one) { return IsElsewhere(one) && !Preferences::Has(kGuest + one); };
+    // But a family doesn't read this of a brother who hasn't logged in since their server has moved.
+    const std::string same = Preferences::Text(kSame + ServerHere());
+    const auto isUnnoted = [&](auto& one) {
+        return IsElsewhere(one) && ServerOf(one) != same && !Preferences::Has(kGuest + one);
+    };
     if (player != kMachine) return isUnnoted(before) && !Preferences::Has(kGuest + player) ? before : "";
     const auto elsewhere = std::ranges::find_if(all, isUnnoted);
     return elsewhere == all.end() ? "" : *elsewhere;

@@ -209,6 +209,24 @@ TEST_F(HomeServerTest, AServerWithoutItsFormerKeyProvesItselfWithASession) {
     }
 }
 
+// Nobody was signed in when the game was updated, so the server can't prove to anybody that it is still the same one.
+TEST_F(HomeServerTest, AFamilyIsNoLongerWarnedOfTheirServerOnceOneOfThemHasSaidThatItIsTheirs) {
+    Play(kAddress), ComeFromOlderGame();
+    ParseAccountAPI::LogoutAsync().Forget();
+    Preferences::Set("PLAYER_NAME ben", std::string_view("Ben"));
+    Preferences::Set("PLAYER_SERVER ben", fmt::format("{}:7461", kAddress));
+    Play();
+    EXPECT_EQ(Ownership::AccountElsewhere(), "ben");
+    ParseAccountAPI::LogInAsync("anna", "hunter2", false).Forget();
+    Run(0.5);
+    EXPECT_EQ(Popups("confirm").size(), 1u);
+    EXPECT_TRUE(Ownership::IsSignedIn());
+    ParseAccountAPI::LogoutAsync().Forget();
+    EXPECT_EQ(Ownership::AccountElsewhere() + Ownership::AccountPerhapsElsewhere(), "");
+    Preferences::Set("PLAYER_SERVER ben", std::string_view(kOther));
+    EXPECT_EQ(Ownership::AccountPerhapsElsewhere(), "ben") << "his is at a friend's";
+}
+
 TEST_F(HomeServerTest, NothingGoesByPlainHttpToAServerThatHasNoKeyYet) {
     Play(kAddress), LogIn();
     ComeFromOlderGame();
