@@ -105,8 +105,11 @@ static constexpr const char* kGuest = "PLAYER_GUEST ";
 static void RememberUser() {
     const auto user = ParseAccountAPI::User();
     if (!user || ParseAccountAPI::IsImpersonating()) return;
-    if (const std::string before = Next(); ServerOf(user->Id()).empty() && IsElsewhere(before))
-        Preferences::Set(kGuest + user->Id(), std::string_view(before));
+    if (ServerOf(user->Id()).empty()) {
+        // A server can give its guests another id at each login. They are still at home where they were.
+        const std::string before = Next(), home = IsElsewhere(before) ? before : Preferences::Text(kGuest + before);
+        if (IsElsewhere(home)) Preferences::Set(kGuest + user->Id(), std::string_view(home));
+    }
     Preferences::Set(ServerKeyOf(user->Id()), std::string_view(ServerHere()));
     RememberName(user->Id(), user->Name());
 }
@@ -203,20 +206,20 @@ std::string AccountElsewhere() {
 }
 
 std::string AccountPerhapsElsewhere() {
-    const std::string player = Player(), before = Next();
+    const std::string player = Player();
     std::vector<std::string> all = OthersHere();
     all.push_back(player);
     const auto isHere = [](auto& one) { return ServerOf(one) == ServerHere(); };
     // Only the player has said that this server was set up anew, and they may have been talked into it.
     const auto replaced = std::ranges::find_if(all, [](auto& one) { return HasReplaced(ServerOf(one)); });
     if (replaced != all.end() && std::ranges::none_of(all, isHere)) return *replaced;
-    // Older versions of the game didn't note at which of two servers the player was a guest. And if nobody plays, it may be any of them.
-    // But a family doesn't read this of a brother who hasn't logged in since their server has moved.
+    if (Preferences::Has(kGuest + player)) return "";  // AccountElsewhere knows better
+    // Any of them may be whoever plays: nobody notes who is a guest if they had signed out before the visit, and older versions of the
+    // game never did. But a family doesn't read this of a brother who hasn't logged in since their server has moved.
     const std::string same = Preferences::Text(kSame + ServerHere());
     const auto isUnnoted = [&](auto& one) {
-        return IsElsewhere(one) && ServerOf(one) != same && !Preferences::Has(kGuest + one);
+        return one != player && IsElsewhere(one) && ServerOf(one) != same && !Preferences::Has(kGuest + one);
     };
-    if (player != kMachine) return isUnnoted(before) && !Preferences::Has(kGuest + player) ? before : "";
     const auto elsewhere = std::ranges::find_if(all, isUnnoted);
     return elsewhere == all.end() ? "" : *elsewhere;
 }
