@@ -67,8 +67,8 @@ static constexpr std::string_view kName = "PLAYER_NAME ";  // preference: with a
 static std::string NameKeyOf(std::string_view player) { return std::string(kName) + std::string(player); }
 static constexpr std::string_view kServer = "PLAYER_SERVER ";  // preference: with an account's id, its server
 static std::string ServerKeyOf(std::string_view player) { return std::string(kServer) + std::string(player); }
-static constexpr const char* kReplaced =
-    "SERVER_BEFORE ";  // preference: with a server's name, that of the one it has replaced
+// Preference: with a server's name, that of the one it has replaced
+static constexpr const char* kReplaced = "SERVER_BEFORE ";
 
 static void RememberName(const std::string& player, const std::string& name) {
     if (!name.empty()) Preferences::Set(NameKeyOf(player), std::string_view(name));
@@ -195,7 +195,9 @@ bool IsEarlierAccount(const std::string& other) {
 std::string AccountElsewhere() {
     const std::string player = Player(), home = Preferences::Text(kGuest + player);
     if (player != kMachine && !IsElsewhere(player)) return IsElsewhere(home) ? home : "";
+    // Whoever is back at home may still play with the account that they made as a guest. But another name may be a brother's.
     if (player != kMachine) return HaveOneName(player, home) && !IsElsewhere(home) ? "" : player;
+    // Nobody plays. If somebody is at home here, it isn't sure that whoever comes next has an account elsewhere.
     std::string found;
     for (const std::string& other : OthersHere()) {
         if (Preferences::Has(kGuest + other)) continue;

@@ -26,9 +26,11 @@ void NoteStranger(const std::string& player, const std::string& other);  // the 
 bool IsStranger(const std::string& player, const std::string& other);    // whether one of them has said so
 // Whether that was the player's account before their server was set up anew.
 bool IsEarlierAccount(const std::string& other);
-// An account of whoever plays that is at another server, so this one mustn't learn its password. Empty: there is none
+// An account of whoever plays that is at another server, so this one mustn't learn its password: it can't even make them log in. Empty:
+// there is none
 std::string AccountElsewhere();
-// One that is perhaps elsewhere, or whose server is perhaps the player's own. So the login menu warns, too, but the server may ask for it.
+// The same, if it isn't sure that the account is theirs, or that its server is another one. The login menu warns of it, too, but this
+// server may be their own, and so can make them log in.
 std::string AccountPerhapsElsewhere();
 std::vector<std::string> OthersHere();  // all other accounts that have been signed in on this machine
 
