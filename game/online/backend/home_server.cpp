@@ -58,11 +58,13 @@ Task<std::optional<KnownServer>> AskBothWays(ServerAddress address) {
     co_return certified ? certified : co_await own;
 }
 
-// A server without a key answers by plain HTTP alone. It hears nothing but this question.
+// A server without a key answers by plain HTTP alone. It hears nothing but this question. One that has only just started may have
+// missed the question before, so it is asked by TLS again.
 Task<bool> IsOlder(ServerAddress address) {
     if (address.isCertified) co_return false;
     const std::string url = "http" + address.root.substr(address.root.find(':')) + "/play";
-    co_return (co_await Web::Send({.url = url, .limit = kPatience, .largest = kLargest})).end == WebEnd::Ok;
+    const WebReply reply = co_await Web::Send({.url = url, .limit = kPatience, .largest = kLargest});
+    co_return reply.end == WebEnd::Ok && !co_await Ask(address);
 }
 
 // ---- Telling the player

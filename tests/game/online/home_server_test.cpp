@@ -28,6 +28,7 @@ struct Server {
     const Server* passesOn = nullptr;  // whom it asks for proofs
     bool refusesAll = false;
     bool isOlder = false;      // it speaks plain HTTP alone
+    bool isStarting = false;   // it is up when somebody asks by plain HTTP
     bool isCertified = false;  // a proxy with a usual certificate answers for it
 };
 
@@ -87,8 +88,9 @@ private:
     }
     std::optional<WebReply> Answer(const WebRequest& request) {
         const bool isSecure = request.url.starts_with("https:");
-        if (!there_ || !request.url.contains(kAddress) || isSecure == there_->isOlder)
-            return WebReply{.end = WebEnd::NoAnswer, .status = 0};
+        if (there_ && !isSecure) there_->isStarting = false;
+        const bool listens = there_ && (isSecure ? !there_->isOlder && !there_->isStarting : request.url.ends_with("/play"));
+        if (!listens || !request.url.contains(kAddress)) return WebReply{.end = WebEnd::NoAnswer, .status = 0};
         const std::string key = request.key.empty() ? TrustedKey(request.url) : request.key;
         const bool isProved = key.empty() ? there_->isCertified : key == there_->own;
         if (isSecure && !request.meets && !isProved) return WebReply{.end = WebEnd::NoAnswer, .status = 0, .isOther = true};
@@ -240,6 +242,14 @@ TEST_F(HomeServerTest, NothingGoesByPlainHttpToAServerThatHasNoKeyYet) {
     there_ = Server{};
     Run(6);
     EXPECT_TRUE(Ownership::IsSignedIn());
+}
+
+TEST_F(HomeServerTest, AServerThatStartsTogetherWithTheGameIsNotTakenForAnOlderOne) {
+    Play(kAddress), LogIn();
+    there_ = Server{.isStarting = true};
+    Play();
+    EXPECT_TRUE(Popups().empty());
+    EXPECT_FALSE(there_->isStarting) << "the game has asked by plain HTTP";
 }
 
 TEST_F(HomeServerTest, WhoeverComesHomeWhileTheirServerIsOffIsThereAtTheNextStart) {
