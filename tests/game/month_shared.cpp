@@ -39,7 +39,7 @@ void Wake() {
 bool IsHanging() { return hanging.server; }
 
 void PassFrame() {
-    if (!hanging.server) Traffic::Await();
+    if (!hanging.server) engine::Traffic::Await();
     else if (--hanging.frames == 0) Wake();
     Loop::Step(1 / 60.0);
     for (PopupDialog* popup : Find::All<PopupDialog>()) {

@@ -25,8 +25,8 @@ namespace game {
 
 constexpr int kShort = 60, kLong = 600;  // frames
 
-Things ThingsIn(std::string_view text) {
-    Things things;
+ThingWords ThingsIn(std::string_view text) {
+    ThingWords things;
     for (std::size_t at = text.find("thing"); at != text.npos; at = text.find("thing", at + 1))
         if (const std::size_t end = std::min(text.find_first_not_of("0123456789", at + 5), text.size()); end > at + 5)
             things.emplace(text.substr(at, end - at));

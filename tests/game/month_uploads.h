@@ -11,8 +11,8 @@
 namespace game {
 
 // Words like "thing12". Whoever works on something adds a new one, so a later state has all words of an earlier one.
-using Things = std::set<std::string>;
-Things ThingsIn(std::string_view text);
+using ThingWords = std::set<std::string>;
+ThingWords ThingsIn(std::string_view text);
 
 // Leagues, game modes and packs of props, as players make them during a month: with the game's own screens.
 class MonthsUploads {
@@ -25,7 +25,7 @@ public:
     explicit MonthsUploads(Means means) : means_(std::move(means)) {}
 
     struct Change {
-        Things things = {};       // in the new state. None: it is gone
+        ThingWords things = {};   // in the new state. None: it is gone
         std::string given = {};   // the player has given up all other states with this thing
         bool isKeptHere = true;   // this machine has a copy, for a server that loses it
         bool isOnlyOpen = false;  // it wasn't saved yet

@@ -63,7 +63,7 @@ namespace {
 // Something that the game has called saved, or that was open when the window was closed.
 struct Saved {
     std::string player;  // as in Ownership
-    Things things;
+    ThingWords things;
     std::string how;
     bool isNoted = false;   // the player has given it a note, so no later save takes its place
     bool isUpload = false;  // a league, a game mode or a pack of props
@@ -223,8 +223,8 @@ private:
     static bool MayEdit() { return IsEditing() && !IsDriving(); }
     static bool MayUpload() { return MayEdit() && Ownership::IsSignedIn(); }
     // Objects and scripts are named "thing1", "thing2" and so on. During a test drive, both stay as they are in the scene.
-    static Things In(const SceneEditData& level) { return ThingsIn(ToJson(level)); }
-    static Things Built() { return In({SavedEntityCollection::CreateDataFromSceneObjects()}); }
+    static ThingWords In(const SceneEditData& level) { return ThingsIn(ToJson(level)); }
+    static ThingWords Built() { return In({SavedEntityCollection::CreateDataFromSceneObjects()}); }
 
     bool Agrees(const std::string& button) {
         isAsked_ = true;
@@ -468,7 +468,7 @@ private:
     // ---- Deleting
 
     // A level and all that it has ever been.
-    void GiveUp(const Things& things, bool isForAll) {
+    void GiveUp(const ThingWords& things, bool isForAll) {
         const std::string player = Now().player;
         const auto isGivenUp = [&](const Saved& saved) {
             return saved.player == player && !saved.isUpload && (isForAll || !saved.isNoted) &&
@@ -591,7 +591,7 @@ private:
     struct Copy {
         std::string where;
         std::vector<std::string> makers;
-        Things things;
+        ThingWords things;
         std::string digest;
     };
 
@@ -669,7 +669,7 @@ private:
         return session;
     }
     // The player's leagues, game modes and packs, as the account has them.
-    const std::vector<Things>& UploadsOf(const std::string& player) {
+    const std::vector<ThingWords>& UploadsOf(const std::string& player) {
         const auto [known, isNew] = uploaded_.try_emplace(player);
         if (!isNew) return known->second;
         const std::string session = SessionOf(player);
@@ -692,8 +692,9 @@ private:
     bool IsInAccount(const Saved& saved) {
         if (saved.player == Ownership::kMachine) return false;
         if (saved.isUpload)
-            return std::ranges::any_of(UploadsOf(saved.player),
-                                       [&](const Things& things) { return std::ranges::includes(things, saved.things); });
+            return std::ranges::any_of(UploadsOf(saved.player), [&](const ThingWords& things) {
+                return std::ranges::includes(things, saved.things);
+            });
         isLooking_ = true;
         const std::string session = SessionOf(saved.player);
         bool found = false;
@@ -749,7 +750,7 @@ private:
     bool isOnline_ = true, isDiskFull_ = false, isLooking_ = false, isAsked_ = false;
     Home homes_[kMachines];
     struct LastSaved {
-        Things things;
+        ThingWords things;
         std::set<int> machines;  // that have it in their folder
         bool isInAccount = false;
     };
@@ -760,8 +761,8 @@ private:
     std::map<std::string, std::string> ids_;               // the accounts' ids by the players' names
     std::map<std::string, std::string> sessions_;          // by the account's id: with which the test looks at levels
     std::map<std::string, std::vector<Saved>> inAccount_;  // by the account's id
-    std::map<std::string, std::map<std::string, Things>> revisions_;  // by the account's id, then by the revision's
-    std::map<std::string, std::vector<Things>> uploaded_;             // by the account's id, as of this check
+    std::map<std::string, std::map<std::string, ThingWords>> revisions_;  // by the account's id, then by the revision's
+    std::map<std::string, std::vector<ThingWords>> uploaded_;             // by the account's id, as of this check
 };
 
 TEST(RealWorksMonth, WhatTheGameHasCalledSavedStaysWithItsMaker) {
