@@ -162,8 +162,8 @@ void UIButtonDrive::CallAttentionToRespawn() {
     const bool lies = upsideDown && truck->cardynamics->footing == 0;
     Plight plight = missedGate_ ? Plight::MissedGate : Plight::None;
     // Two trucks in five that lie in a combo still land it. Where there is no display, as in races, combos don't count.
-    if (lies || isStuck)
-        plight = truck->trickController->score > 0 && UITrick::Visible() ? Plight::StuckInCombo : Plight::Stuck;
+    const bool losesCombo = truck->trickController->score > 0 && (UITrick::Visible() || comboShown_);
+    if (lies || isStuck) plight = losesCombo ? Plight::StuckInCombo : Plight::Stuck;
     AdviseToRespawn(plight != Plight::None && hud_->Works(DriveControl::Respawn) ? plight : Plight::None);
 }
 

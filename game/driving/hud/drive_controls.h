@@ -34,6 +34,7 @@ public:
     void ShowOnly(DriveControl);
     void ShowRearSteer(bool show) { hud_->SetVisible(DriveControl::RearSteer, show); }
     void CallForRespawn(bool calls) { missedGate_ = calls; }  // the racer has missed a gate, and respawns before it
+    void SetComboShown(bool shown) { comboShown_ = shown; }   // by another display than `UITrick`
     void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     // Called when the player takes a screenshot. Replaces the last handler
     void SetScreenshot(std::function<void()> handler);
@@ -90,6 +91,7 @@ private:
     bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
     bool padsShownFaded_ = true, padDrives_ = false;
     bool missedGate_ = false, respawnHelper_ = false;  // respawnHelper_: the respawn button calls for attention
+    bool comboShown_ = false;
     Plight advised_ = Plight::None;
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;
     double nextRepairGate_ = 0;
