@@ -158,8 +158,11 @@ void UIButtonDrive::CallAttentionToRespawn() {
     const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270, isStuck = stuck_.Update(*truck, Time::Delta());
     const bool helps = upsideDown || isStuck || missedGate_;
     if (std::exchange(respawnHelper_, helps) != helps) hud_->EnableClass(DriveControl::Respawn, "respawn-alert", helps);
-    // In a flip, the button only glows: who took the advice there would lose the combo.
-    const bool lies = upsideDown && truck->cardynamics->footing == 0;
+    // In a flip, the button only glows: who took the advice there would lose the combo. Nor does it help a truck that rolls on
+    // over its roof, but few that have lain there for longer still do.
+    constexpr float kRollsOn = 1.5f;  // seconds
+    onRoof_ = upsideDown && truck->cardynamics->footing == 0 ? onRoof_ + Time::Delta() : 0;
+    const bool lies = onRoof_ > kRollsOn;
     Plight plight = missedGate_ ? Plight::MissedGate : Plight::None;
     // Two trucks in five that lie in a combo still land it. Where there is no display, as in races, combos don't count.
     const bool losesCombo = truck->trickController->score > 0 && (UITrick::Visible() || comboShown_);

@@ -92,6 +92,7 @@ private:
     bool padsShownFaded_ = true, padDrives_ = false;
     bool missedGate_ = false, respawnHelper_ = false;  // respawnHelper_: the respawn button calls for attention
     bool comboShown_ = false;
+    float onRoof_ = 0;  // how long the truck has lain on its roof, seconds
     Plight advised_ = Plight::None;
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;
     double nextRepairGate_ = 0;
