@@ -243,6 +243,8 @@ TEST_F(DirectorTest, FindsWhatHappensAndSaysWhatItWas) {
         run->events.push_back({.tick = int(t / kTick), .type = ReplayEventType::Trick, .text = name});
     };
     trick(5.5f, "save"), trick(6, "air"), trick(30, "drift"), trick(31, "stoppie");
+    ReplayTruck& other = AddTruck(*run, "Bully", [](float) { return Vec3{200, 0, 0}; });
+    std::fill_n(&other.grounded[200], 700, 0);  // it lies on its roof
     const Footage footage(*run);
     const std::vector<Moment> found = FindMoments(footage, 0, 0, 40);
     std::vector<std::string_view> tags;
