@@ -22,6 +22,9 @@ public:
         for (const TreeId id : change_.Objects()) Take(id);
         for (const TreeId id : present_.Objects())
             if (!own_.contains(id) && Stays(id)) Add(id, {*theirs_.at(id).record, theirs_.at(id).parent, false});
+        // A group that is empty now stands where this builder has it: what they take back stands in it again.
+        for (const TreeId id : change_.Objects())
+            if (Has(id, kOrigin) && !below_.contains(id)) parts_.at(id).isPlacedHere = true;
         const std::vector<TreeId> order = ParentsFirst();
         if (order.size() != parts_.size()) return {};
         WorldTree merged = change_;
