@@ -37,19 +37,23 @@ TreeId WorldRecord::OtherTreeOf(TreeId object) const {
     return last ? last->id : 0;
 }
 
-std::set<TreeId> WorldRecord::Twins(TreeId id) const {
-    std::set<TreeId> twins;
-    const WorldTree* const tree = doubled_.empty() ? nullptr : Find(id);
-    if (!tree) return twins;
-    for (const TreeId object : tree->Objects()) {
-        const auto found = doubled_.find(object);
-        if (found == doubled_.end()) continue;
-        std::set<TreeId> trees = found->second;
-        trees.insert(TreeOf(object));
-        for (const TreeId other : trees)
-            if (other != id && std::ranges::count(trees_.at(other).Objects(), object)) twins.insert(other);
+std::set<TreeId> WorldRecord::WithTwins(std::set<TreeId> trees) const {
+    std::vector<TreeId> toAsk(trees.begin(), trees.end());
+    while (!toAsk.empty() && !doubled_.empty()) {
+        const WorldTree* const tree = Find(toAsk.back());
+        toAsk.pop_back();
+        if (!tree) continue;
+        for (const TreeId object : tree->Objects()) {
+            const auto found = doubled_.find(object);
+            if (found == doubled_.end()) continue;
+            std::set<TreeId> twins = found->second;
+            twins.insert(TreeOf(object));
+            for (const TreeId twin : twins)
+                if (std::ranges::count(trees_.at(twin).Objects(), object) && trees.insert(twin).second)
+                    toAsk.push_back(twin);
+        }
     }
-    return twins;
+    return trees;
 }
 
 void WorldRecord::Put(WorldTree tree) {

@@ -22,7 +22,8 @@ public:
     const std::map<TreeId, WorldTree>& Trees() const { return trees_; }  // includes deleted trees
     const WorldTree* Find(TreeId) const;                                 // nullptr: nobody ever built it
     TreeId TreeOf(TreeId object) const;                                  // 0: the object was deleted, or never existed
-    std::set<TreeId> Twins(TreeId) const;  // trees that have one of its objects, too, since only half of a move has come
+    // These trees, and all that hang together with them by an object that stands in two, since only half of a move has come
+    std::set<TreeId> WithTwins(std::set<TreeId> trees) const;
     const std::vector<PlotArea>& Plots() const { return Map().Plots(); }  // sorted by id
 
     // The level that the world was made from, before all else. Files only store what players have changed of it

@@ -257,8 +257,8 @@ WorldTrees WorldPeer::TakeToShow() {
     };
     toShow.merge(later_);
     later_.clear();
-    std::set<TreeId> wanted = std::exchange(toShow, {});
-    for (const TreeId id : std::set(wanted)) wanted.merge(store->record.Twins(id));  // the scene asks which of them is newer
+    // The scene asks which of the trees with one thing is newer.
+    const std::set<TreeId> wanted = store->record.WithTwins(std::exchange(toShow, {}));
     for (const TreeId id : wanted)
         if (own_.OnTheirWay().contains(id) && !own_.unseen.contains(id)) continue;
         else if (takesOwn(id)) later_.insert(id);
