@@ -182,9 +182,14 @@ void WorldPeer::HideWhatWaits() {
     for (const auto& [id, change] : own_.OnTheirWay()) {
         if (!own_.unseen.insert(id).second) continue;
         toShow.insert(id);
-        for (const TreeId object : change.tree.brought)
-            if (const TreeId in = store->record.TreeOf(object)) toShow.insert(in);
+        ShowWhereItCameFrom(change.tree);
     }
+}
+
+// For the others, what this player has put into a tree may still stand elsewhere.
+void WorldPeer::ShowWhereItCameFrom(const WorldTree& own) {
+    for (const TreeId object : own.brought)
+        if (const TreeId in = store->record.TreeOf(object)) toShow.insert(in);
 }
 
 // While a change is on its way, its trees stay as this player has them. However that ends, they may look different then, and so may
@@ -245,6 +250,8 @@ WorldTrees WorldPeer::TakeToShow() {
         trees.push_back(known ? *known : WorldTree{.id = id});
     };
     const std::set<TreeId> unseen = MayBuild() ? std::exchange(own_.unseen, {}) : std::set<TreeId>();
+    for (const auto& [id, change] : own_.OnTheirWay())
+        if (unseen.contains(id)) ShowWhereItCameFrom(change.tree);
     // If others take something out of a group that this player has just changed or put elsewhere, it stays there until the host has
     // answered. It would leave the player's scene otherwise, which looks as if they had deleted what hangs on it.
     std::set<TreeId> ownNow;

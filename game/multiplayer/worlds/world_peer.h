@@ -87,6 +87,7 @@ public:
 
 private:
     void HideWhatWaits();
+    void ShowWhereItCameFrom(const WorldTree& own);
     void NoteNewHost();
     void TakeUp();
     void HandIn(const std::set<TreeId>& changes);

@@ -278,6 +278,19 @@ TEST_F(KeptChanges, WhatWasToGoIntoAGroupIsShownOnceIfOthersHaveChangedItSince) 
     EXPECT_EQ(shown, (std::multiset<TreeId>{11, 12, 1'000'000'011}));
 }
 
+// The server heard nothing of his pile, so the drum stands alone in his game until that shows what has waited.
+TEST_F(KeptChanges, WhatHasWaitedIsShownTogetherWithThePlaceFromWhichItCame) {
+    const auto pile = PutAnnasDrumIntoAPile();
+    AnnaSays(Kind::Told, {{.id = 11, .edit = 40}, {12, 41, pile}});
+    Leave();
+    Come();
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    Ids shown;
+    for (const WorldTree& tree : peer_->TakeToShow()) shown.insert(tree.id);
+    EXPECT_EQ(shown, (Ids{11, 12})) << "his game would say later that he has deleted the lone drum";
+}
+
 TEST_F(KeptChanges, WhatAnotherTakesOutOfAGroupAtTheSameTimeStaysInSightWhereItsBuilderHasPutIt) {
     AnnaSays(Kind::CaughtUp, {});
     auto shelf = Things(11, "shelf", {}, 1);
