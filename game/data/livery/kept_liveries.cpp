@@ -201,6 +201,8 @@ void CopyLiveries(const std::string& from, const std::string& to, Along with) {
         const bool isNew = !copy;
         if (isNew) {
             if (with == Along::PaintOfOwn) continue;
+            // A friend's server may list any number. Half of the account's room stays for what is painted at home.
+            if (with == Along::Paint && own.size() >= kMostInAccount / 2) continue;
             const bool isTaken = std::ranges::any_of(own, [&](const KeptLivery& one) { return IsSameTruck(one, original); });
             copy = &own.emplace_back(NewCopy(original, taker));
             if (isTaken) copy->record.ownId = RandomId();

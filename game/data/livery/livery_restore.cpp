@@ -57,30 +57,36 @@ void TellThatTrucksChanged() {
 
 // ---- What the server has
 
+// What a server lists and sends is its claim. A friend's could fill the memory or the disk, and the career: looks, texts and parts go along
+// with that to the account at home. For what honest servers keep, see server/backend/cloud/liveries.js.
+constexpr std::size_t kMostTrucks = 2 * kMostInAccount, kLongestTexts = 4000, kLargestState = 6 << 20;
+constexpr std::size_t kLongestLook = 50'000;  // letters. The game makes looks of some 10,000
+
 struct Row {
     std::string objectId, ownId, eventObjectId, truckName, rewardBlobBase64, moderationStatus, moderationReason, stateCopy;
     int templateOID = 0;
 
-    std::size_t Letters() const {
+    bool IsShort() const {
         std::size_t letters = 0;
-        for (const auto* text : {&objectId, &ownId, &eventObjectId, &truckName, &rewardBlobBase64, &moderationStatus,
-                                 &moderationReason, &stateCopy})
+        for (const auto* text :
+             {&objectId, &ownId, &eventObjectId, &truckName, &moderationStatus, &moderationReason, &stateCopy})
             letters += text->size();
-        return letters;
+        return letters <= kLongestTexts;
     }
 };
 
 Row RowFrom(const Parse::Map& map) {
-    return {map["objectId"].Text(),         map["ownId"].Text(),
-            map["eventObjectId"].Text(),    map["truckName"].Text(),
-            map["rewardBlobBase64"].Text(), map["moderationStatus"].Text(),
-            map["moderationReason"].Text(), map["stateCopy"].Text(),
+    const std::string& look = map["rewardBlobBase64"].Text();
+    return {map["objectId"].Text(),
+            map["ownId"].Text(),
+            map["eventObjectId"].Text(),
+            map["truckName"].Text(),
+            look.size() <= kLongestLook ? look : "",  // the truck comes all the same, with its paint
+            map["moderationStatus"].Text(),
+            map["moderationReason"].Text(),
+            map["stateCopy"].Text(),
             map["templateOID"].Int()};
 }
-
-// What a server lists and sends is its claim, and a friend's could fill the memory or the disk. An account holds 200 trucks, whose
-// looks are texts of a million letters, and whose states have 6 MB: see server/backend/cloud/liveries.js.
-constexpr std::size_t kMostTrucks = 1000, kLongestRow = 1'100'000, kLargestState = 6 << 20;
 
 // Fetches all pages, or returns the first failure: a wrong answer must not pass for an empty list. It waits for running
 // uploads, or a truck that is on its way to the server would be taken for one that is missing here.
@@ -95,7 +101,7 @@ Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
         if (list.GetKind() != Parse::Data::Kind::List) co_return Error("The server's answer has no rows");
         for (const Parse::Data& row : list.List())
             if (row.GetKind() == Parse::Data::Kind::Map)
-                if (Row listed = RowFrom(row.Map()); listed.Letters() <= kLongestRow) rows.push_back(std::move(listed));
+                if (Row listed = RowFrom(row.Map()); listed.IsShort()) rows.push_back(std::move(listed));
         if (rows.size() > kMostTrucks || cursors.size() > kMostTrucks) co_return Error("No account has so many trucks");
 
         cursor = answer.Value()["next"].Text();
@@ -206,7 +212,7 @@ Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
         if (here != liveries.end()) {
             isUpdated |= co_await Merge(*here, row, known);
         } else if (const TruckAsset* original = Truck(row.templateOID); original && original->isTemplate) {
-            isFull = isFull || !MayTakeMore();
+            isFull = isFull || liveries.size() >= kMostTrucks || !MayTakeMore();
             if (isFull) continue;
             co_await Add(row);
             added++;

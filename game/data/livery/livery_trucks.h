@@ -16,6 +16,8 @@
 // trucks of the player whose career is open. Those of others stay in the store until their player comes back.
 namespace game::Database {
 
+inline constexpr std::size_t kMostInAccount = 200;  // servers keep no more for one player
+
 std::string LiveryAccount();                   // the account that these trucks belong to; empty: they belong to the machine
 void ShowLiveriesOf(const std::string& user);  // empty: nobody is signed in
 

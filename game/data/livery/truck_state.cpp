@@ -49,6 +49,15 @@ TruckState StateOf(int truck) {
     return state;
 }
 
+// A friend's server could name any number of parts. All of them would go along with the career, and each is looked at often.
+TruckState Read(Span packed) {
+    constexpr std::size_t kMostParts = 200;  // there are some 50
+    TruckState state = FromBinary<TruckState>(packed);
+    if (state.owned.size() > kMostParts) state.owned.resize(kMostParts);
+    if (state.fitted.size() > kMostParts) state.fitted.resize(kMostParts);
+    return state;
+}
+
 void Put(int truck, TruckState state) {
     Renumber(state, truck);
     Database::ForgetTruckState(truck);
@@ -65,12 +74,12 @@ Bytes Database::PackTruckState(int truckOID) {
 }
 
 void Database::PutTruckState(int truckOID, Span packed) {
-    TruckState state = FromBinary<TruckState>(packed);
+    TruckState state = Read(packed);
     if (ObjectDb()) Put(truckOID, std::move(state));
 }
 
 void Database::MergeTruckState(int truckOID, Span packed, int ours) {
-    TruckState state = FromBinary<TruckState>(packed);
+    TruckState state = Read(packed);
     if (!ObjectDb()) return;
     TruckState here = StateOf(truckOID);
     for (const UpgradeUnlocked& part : here.owned)

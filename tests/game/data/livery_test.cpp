@@ -343,6 +343,38 @@ TEST_F(LiveryTest, ABadAnswerChangesNothing) {
     EXPECT_EQ(LiveriesUnlocked().size(), 1u);
 }
 
+// All of it would go along with the career, and the account at home would have no room for that.
+TEST_F(LiveryTest, AFriendsServerFillsNoCareerWithTheLooksAndPartsOfATruck) {
+    const int sold = Paint(1005);
+    for (int tier = 0; tier < 10'000; tier++) {
+        UpgradeUnlocked part(sold, 0, tier);
+        ObjectDb()->Put(part);
+    }
+    const Bytes state = PackTruckState(sold);
+    DeleteLiveryUnlockedRecord(*GetLiveryUnlockedRecord(sold));
+    server_ = [&](const Call& call) {
+        const Map row{{"objectId", "a"},
+                      {"templateOID", 1004},
+                      {"truckName", "Mud"},
+                      {"stateCopy", "a"},
+                      {"rewardBlobBase64", std::string(1'000'000, 'x')}};
+        return call.name == "RestoreLiveryTrucks_v2" ? Map{{"rows", Rows{row}}} : Map{{"data", state}};
+    };
+    EXPECT_TRUE(Await(ReconcileLiveryTrucksOnStartupAsync()));
+    ASSERT_EQ(LiveriesUnlocked().size(), 1u);
+    EXPECT_EQ(LiveriesUnlocked()[0].truckName, "Mud") << "the truck itself comes";
+    EXPECT_FALSE(GetTruckReward(LiveriesUnlocked()[0].truck));
+    EXPECT_LE(ObjectDb()->All<UpgradeUnlocked>().size(), 200u);
+}
+
+TEST_F(LiveryTest, TrucksFromAFriendsServerLeaveRoomInTheAccountAtHome) {
+    ShowLiveriesOf("ann there");
+    for (int truck = 0; truck < 150; truck++) SetUnlockedLivery(*Truck(1005), {}, false);
+    ShowLiveriesOf("ann");
+    CopyLiveries("ann there", "ann", Along::Paint);
+    EXPECT_EQ(LiveriesUnlocked().size(), 100u);
+}
+
 // A friend's server may have filled the store. What the player has changed at home still comes.
 TEST_F(LiveryTest, ForOtherTrucksThereMayBeNoRoomButThoseThatAreHereFollowTheAccount) {
     server_ = [](const Call& call) { return Map{{"objectId", "row of " + call.parameters["ownId"].Text()}}; };
