@@ -2,6 +2,7 @@
 
 #include "engine/assets/files.h"
 #include "engine/assets/zip.h"
+#include "game/data/livery/truck_rewards.h"
 #include "game/data/records/results.h"
 #include "game/data/records/truck_state.h"
 #include "game/data/records/unlocks.h"
@@ -94,6 +95,26 @@ TEST_F(CloudArchiveTest, OptionsAndWhatWaitsForTheServerStayAsTheyAre) {
     const auto runs = ObjectDb()->All<KeptLeagueRun>();
     ASSERT_EQ(runs.size(), 1u);
     EXPECT_EQ(runs.begin()->id, "waits");
+}
+
+TEST_F(CloudArchiveTest, ACareerThatAFriendsServerHasFilledIsSavedWithoutWhatItBrought) {
+    const auto look = [](int truck, std::size_t size) {
+        RewardInfo reward;
+        reward.truckOID = truck;
+        for (unsigned number = 1; reward.data.size() < size;)  // can't be compressed
+            reward.data.push_back(std::byte((number = number * 1664525 + 1013904223) >> 24));
+        ReplaceObject(reward);
+    };
+    look(5, 5000);
+    look(2000, 9 << 20);
+    for (int truck : {5, 2000}) StoreObject(UpgradeUnlocked(truck, 0, 1));
+    const auto archive = Await(GetZippedDatabaseAsync());
+    ASSERT_TRUE(archive);
+    EXPECT_LT(archive->size(), 1u << 20);
+    ASSERT_TRUE(Await(CreateDatabaseFromZip(*archive)));
+    EXPECT_EQ(profile->cash(), 4711);
+    EXPECT_TRUE(GetTruckReward(5));
+    EXPECT_EQ(ObjectDb()->All<UpgradeUnlocked>().size(), 1u);
 }
 
 // A trigger in a stranger's file would run at every save, for as long as the file is used.
