@@ -1,6 +1,7 @@
 #include "game/run/player_truck.h"
 
 #include "engine/core/error.h"
+#include "engine/core/lifecycle.h"
 #include "engine/physics/body.h"
 #include "engine/render/light.h"
 #include "engine/render/renderer.h"
@@ -17,12 +18,24 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/rendering/projected_shadow.h"
+#include "game/online/backend/home_server.h"
+#include "game/shell/game_mode_base.h"
+#include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/quality.h"
 
 using namespace engine;
 
 namespace game {
+
+// Careers also count what comes before the start, and their results.
+static const StartupHook tellServers{Startup::Earliest, [] {
+                                         HomeServer::isDriving = [] {
+                                             const GameModeMachine* const machine = GameModeMachine::Instance();
+                                             return InputiPhone::instance ||
+                                                    (machine && machine->mode && machine->mode->IsGameplayMode());
+                                         };
+                                     }};
 
 TruckAsset& ProfileTruck() {
     TruckAsset* const truck = Database::Truck(Database::profile->truck);

@@ -64,7 +64,6 @@ Task<> GameModeMachine::StartGame() {
 Task<> GameModeMachine::StartServices() {
     try {
         loggedIn_ = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);
-        HomeServer::isDriving = [] { return Instance() && Instance()->mode && Instance()->mode->IsGameplayMode(); };
         co_await HomeServer::Find(with.Given());
         co_await ParseUtil::InitializeParse();
         SyncAnalyticsUserId();

@@ -21,8 +21,8 @@ void NoteAnswer(const engine::WebRequest&, const engine::WebReply&);
 bool IsReplaced();
 // Shows the player once more what has replaced theirs. Ends when they have answered
 engine::Task<> AskAboutOther();
-// Set by whoever knows it: the player is driving, and reads about servers later
-inline std::function<bool()> isDriving;
+// Set by whoever knows it: the player is driving, or about to, and reads about servers later
+inline std::function<bool()> isDriving = [] { return false; };
 
 // What friends type after "--with", with the server's key. Empty: the game has no such server, or only this machine can reach it.
 std::string Invitation();
