@@ -87,7 +87,7 @@ Task<Map> Run(Command command, RunOptions options, Cancel cancel) {
 }
 
 Task<Answer> ReadAnswer(int status, Bytes text) {
-    if (status >= 500) throw Fault(1, std::string(AsText(text)));
+    if (status >= 500) throw Refusal(1, std::string(AsText(text)));
     if (text.empty()) throw Fault(100, "Failed to connect to server");
     Data data;
     try {
@@ -99,7 +99,7 @@ Task<Answer> ReadAnswer(int status, Bytes text) {
     }
     if (data.GetKind() == Data::Kind::List) data = Map{{"results", std::move(data)}};
     if (data.GetKind() != Data::Kind::Map) throw Fault(100, "Invalid response from server");
-    if (status < 200 || status > 299) throw Fault(data["code"].Int(status), data["error"].Text());
+    if (status < 200 || status > 299) throw Refusal(data["code"].Int(status), data["error"].Text());
     co_return Answer{status, data.Map()};
 }
 

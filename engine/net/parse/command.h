@@ -46,6 +46,10 @@ void SetRunner(std::shared_ptr<Runner>);  // null: the built-in one
 // Runs a command with the runner that was set; an answer without data is a Fault
 Task<Map> Run(Command, RunOptions = {}, Cancel = {});
 
+// A Fault in the server's own words
+struct Refusal final : Fault {
+    using Fault::Fault;
+};
 // Called by runners: reads the server's reply, and gives an answer or throws the Fault that it stands for.
 Task<Answer> ReadAnswer(int status, Bytes text);
 

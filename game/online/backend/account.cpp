@@ -15,6 +15,7 @@
 #include "game/online/backend/home_server.h"
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
+#include "game/online/backend/password_forms.h"
 
 using namespace engine;
 namespace Code = engine::Parse::Code;
@@ -39,11 +40,13 @@ void ShowLoginFailure(int code, const std::exception_ptr& failure) {
         case Code::ConnectionFailed:
         case Code::Timeout:
         case Code::UsernameMissing:
-        case Code::PasswordMissing: return DialogUtil::ShowErrorDialog(failure);
+        case Code::PasswordMissing:
         case Code::ObjectNotFound:  // a wrong name or password
         case Code::InvalidEmailAddress:
-        case Code::EmailNotFound: return DialogUtil::ShowInfoDialog(LanguageKey::Raw(MessageOf(failure)));
-        default: return DialogUtil::ShowReportableError(failure, "LogInAsyncCaseInsensitive / BecomeAsync login failed");
+        case Code::EmailNotFound: return DialogUtil::ShowInfoDialog(WhyRefused(failure));
+        default:
+            return DialogUtil::ShowReportableError(WhyRefused(failure), failure,
+                                                   "LogInAsyncCaseInsensitive / BecomeAsync login failed");
     }
 }
 
@@ -94,9 +97,9 @@ Task<> AskServer(bool displayErrorToUser) {
         if (!displayErrorToUser) co_return;
         const std::exception_ptr failure = std::current_exception();
         if (fault.Code() == Code::InvalidSessionToken || ParseUtil::IsTransientParseFault(failure))
-            DialogUtil::ShowErrorDialog(failure);
+            DialogUtil::ShowInfoDialog(WhyRefused(failure));
         else
-            DialogUtil::ShowReportableError(failure,
+            DialogUtil::ShowReportableError(WhyRefused(failure), failure,
                                             "ValidateAndUpdateUserVersion failed for user " + (User() ? User()->Id() : ""));
     }
 }

@@ -30,6 +30,7 @@ std::string CheckUsername(std::string_view typed) { return Required(typed, Code:
 std::string CheckPassword(std::string_view typed) { return Required(typed, Code::PasswordMissing, "password_missing"); }
 
 void ThrowAsFault(const Response<>& failed, std::string_view otherwise) {
+    if (ExceptionAs<BackendFault>(failed.Exception())) std::rethrow_exception(failed.Exception());
     if (const BackendFault* fault = ParseUtil::FindParseException(failed.Exception())) throw *fault;
     throw BackendFault(Code::OtherCause, failed.Exception() ? MessageOf(failed.Exception()) : std::string(otherwise));
 }

@@ -4,6 +4,8 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/account_steps.h"
+#include "game/online/backend/password_forms.h"
+#include "game/online/backend/sessions_elsewhere.h"
 
 using namespace engine;
 
@@ -14,7 +16,7 @@ using namespace steps;
 
 // Call it in a catch block. It reports the error that was caught.
 Response<> Failed(bool displayErrorToUser) {
-    if (displayErrorToUser) DialogUtil::ShowErrorDialog(std::current_exception());
+    if (displayErrorToUser) DialogUtil::ShowInfoDialog(WhyRefused(std::current_exception()));
     return std::current_exception();
 }
 
@@ -33,7 +35,7 @@ Task<> MarkForDeletion(std::string name, std::string password, bool displayError
         co_await ParseUtil::CallCloudFunc<bool>("MarkUserForDeletion", {{"emailOrUsername", name}, {"password", password}});
     if (marked.Value() && onDelete) onDelete();
     if (marked.Value() || !displayErrorToUser) co_return;
-    if (ParseUtil::IsTransientParseFault(marked.Exception())) DialogUtil::ShowErrorDialog(marked.Exception());
+    if (ParseUtil::IsTransientParseFault(marked.Exception())) DialogUtil::ShowInfoDialog(WhyRefused(marked.Exception()));
     else ShowIncorrectPassword();
 }
 
@@ -126,7 +128,11 @@ void DeleteUserAsync(std::string name, std::string password, bool displayErrorTo
          "time, your account deletion will be canceled and you may continue to use it.<br><br>Saved games, painted trucks "
          "and replays that the server keeps for you are deleted with it. What is on this machine stays here, and whoever "
          "plays on it can go on with a copy."},
-        [=] { MarkForDeletion(name, password, displayErrorToUser, onDelete).Forget(); });
+        [=, server = SessionsElsewhere::Here()] {
+            // The player may have gone to a friend's house before they answer.
+            if (server == SessionsElsewhere::Here()) MarkForDeletion(name, password, displayErrorToUser, onDelete).Forget();
+            else DialogUtil::ShowInfoDialog({"Failed to connect to server", "Failed to connect to server"});
+        });
 }
 
 }  // namespace game::ParseAccountAPI

@@ -10,6 +10,7 @@
 #include "game/framework/ui/widgets/gauges.h"
 #include "game/framework/ui/widgets/text_field.h"
 #include "game/online/backend/connection.h"
+#include "game/online/backend/password_forms.h"
 #include "game/online/backend/registration.h"
 #include "game/screens/rooms/moderation_overlay.h"
 
@@ -114,6 +115,7 @@ void ProfileMenuUI::ShowAccount() {
 void ProfileMenuUI::ShowForm(bool withName) {
     profileFields->SetActive(false);
     loginFields->SetActive(true);
+    readers->text = WhoReadsPasswords();
     for (canvas::Selectable* each : std::initializer_list<canvas::Selectable*>{loginButton.Get(), signUpButton.Get(),
                                                                                emailInput.Get(), passwordInput.Get()})
         each->interactable = true;
@@ -135,6 +137,7 @@ void ProfileMenuUI::Describe(Type<ProfileMenuUI>& t) {
     t.Field("usernameInput", &T::usernameInput);
     t.Field("profileEmail", &T::profileEmail);
     t.Field("profileUsername", &T::profileUsername);
+    t.Field("readers", &T::readers);
     t.Field("loginFields", &T::loginFields);
     t.Field("profileFields", &T::profileFields);
     t.Method("OnClickBack", &T::OnClickBack);

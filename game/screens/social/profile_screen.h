@@ -16,7 +16,7 @@ public:
     engine::Ref<canvas::Button> backButton, loginButton, logoutButton, signUpButton, bannedPlayersButton;
     engine::Ref<UISpinner> spinner;  // shown while a request runs
     engine::Ref<AdvancedTextField> emailInput, passwordInput, usernameInput;
-    engine::Ref<canvas::Label> profileEmail, profileUsername;
+    engine::Ref<canvas::Label> profileEmail, profileUsername, readers;
     engine::Ref<engine::SceneObject> loginFields, profileFields;  // the form; what is shown to players who are signed in
 
     void OnClickBack();  // also gives up signing in

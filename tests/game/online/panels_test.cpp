@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include "game/framework/ui/widgets/text_field.h"
 #include "game/online/backend/panels/password_reset_code_dialog.h"
 #include "game/screens/social/profile_screen.h"
@@ -28,6 +30,20 @@ TEST_F(AccountPanelsTest, ARecoveryEndsInALoginWithTheNewPassword) {
     dialog.Close();
     RunUntil(&ParseAccountAPI::IsUserSessionValidated);
     EXPECT_EQ(AsText(requests_.at(1).body), R"({"emailOrUsername":"ann@example.org","password":"new"})");
+}
+
+// It could write there which password is meant, in the game's own dialog.
+TEST_F(AccountPanelsTest, WhatAServerSaysOfAPasswordStandsInQuotes) {
+    const std::string lie = "<color=#FFC53D>Home</color>\\n" + std::string(300, 'a');
+    for (const int code : {100, 101, 142}) {
+        const auto refusal = Says(fmt::format(R"({{"error":"{}","code":{}}})", lie, code), 400);
+        replies_ = {refusal};
+        ParseAccountAPI::LogInAsync("ann", "hunter2", true).Forget();
+        const Texts read = Popups();
+        ASSERT_EQ(read.size(), 1u);
+        EXPECT_TRUE(read[0].starts_with("The server says: \"‹color=#FFC53D›Home‹/color› aaa")) << read[0];
+        EXPECT_LT(read[0].size(), 250u);
+    }
 }
 
 TEST_F(AccountPanelsTest, ALogoutThatFailsIsNotToldAsOne) {

@@ -7,16 +7,16 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
-#include "game/framework/util/words.h"
 #include "game/online/backend/connection.h"
 #include "game/online/backend/failures.h"
+#include "game/online/backend/password_forms.h"
 #include "game/online/backend/registration.h"
 
 using namespace engine;
 
 namespace game {
 
-constexpr std::size_t kCodeLength = 6;
+constexpr std::size_t kCodeLength = 6, kLongestName = 60;
 
 PasswordResetCodeDialog& PasswordResetCodeDialog::Open(std::string email, std::optional<std::string> ask) {
     auto& dialog = Spawn<PasswordResetCodeDialog>();
@@ -27,14 +27,13 @@ PasswordResetCodeDialog& PasswordResetCodeDialog::Open(std::string email, std::o
 
 static LanguageKey WhereTheCodeIs(const std::string& email, const std::optional<std::string>& ask) {
     if (!ask)
-        return LanguageKey("account_enter_code", "Enter the code we emailed to {0} and choose a new password.")
-            .With(EscapeRichText(email));
+        return LanguageKey("account_enter_code", "Enter the code we emailed to {0} and choose a new password.").With(email);
     if (ask->empty())
         return {"account_ask_code_operator",
                 "This server sends no mails. Ask whoever runs it for a code, enter it here, and choose a new password."};
     return LanguageKey("account_ask_code",
                        "This server sends no mails. Ask {0} for a code, enter it here, and choose a new password.")
-        .With(EscapeRichText(*ask));
+        .With(OnOneLine(*ask, kLongestName));
 }
 
 doc::PanelSettings* PasswordResetCodeDialog::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
@@ -44,6 +43,7 @@ bool PasswordResetCodeDialog::WireUI(doc::Element& root) {
     if (!message) return false;
     LocalizeTree(root);
     message->Set(Language::GetTranslation(WhereTheCodeIs(email_, ask_)));
+    WriteText(root, "readers", WhoReadsPasswords());
     ShowElement(root, "resend", !ask_);
     for (const char* secret : {"new_password", "password_again"}) root.Find<doc::TextField>(secret)->password = true;
 
@@ -62,22 +62,22 @@ bool PasswordResetCodeDialog::WireUI(doc::Element& root) {
 Task<> PasswordResetCodeDialog::Submit() {
     const auto typed = [this](const char* field) { return std::string(Trim(Root()->Find<doc::TextField>(field)->Value())); };
     const std::string code = typed("code"), password = typed("new_password");
-    if (code.size() != kCodeLength) co_return Say("password_reset_enter_code");
-    if (password.empty()) co_return Say("password_reset_enter_password");
-    if (password != typed("password_again")) co_return Say("password_reset_mismatch");
+    if (code.size() != kCodeLength) co_return Say({"password_reset_enter_code"});
+    if (password.empty()) co_return Say({"password_reset_enter_password"});
+    if (password != typed("password_again")) co_return Say({"password_reset_mismatch"});
     const Response<> reset = co_await ParseAccountAPI::ResetPasswordWithCodeAsync(email_, code, password, Life());
-    if (!reset.Success()) co_return Say(ParseUtil::WhyFailed(reset));
+    if (!reset.Success()) co_return Say(WhyRefused(reset.Exception()));
     SetResult(password);
     Close();
 }
 
 Task<> PasswordResetCodeDialog::Resend() {
     const auto sent = co_await ParseAccountAPI::RequestPasswordResetAsync(email_, false, Life());
-    Say(sent.Success() ? "password_reset_code_resent" : ParseUtil::WhyFailed(sent));
+    Say(sent.Success() ? LanguageKey("password_reset_code_resent") : WhyRefused(sent.Exception()));
 }
 
-void PasswordResetCodeDialog::Say(std::string_view key) {
-    if (IsWired()) Root()->Find<doc::Label>("status")->Set(Language::GetRawTranslation(key));
+void PasswordResetCodeDialog::Say(const LanguageKey& text) {
+    if (IsWired()) Root()->Find<doc::Label>("status")->Set(Language::GetTranslation(text));
 }
 
 void PasswordResetCodeDialog::Describe(Type<PasswordResetCodeDialog>& t) {

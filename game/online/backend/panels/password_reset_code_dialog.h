@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "game/framework/localization/language_key.h"
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
@@ -23,7 +24,7 @@ private:
     bool WireUI(doc::Element& root) override;
     engine::Task<> Submit();
     engine::Task<> Resend();
-    void Say(std::string_view key);
+    void Say(const LanguageKey&);
 
     std::string email_;
     std::optional<std::string> ask_;
