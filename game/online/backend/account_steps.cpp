@@ -12,14 +12,13 @@ std::string Required(std::string_view typed, int code, const char* message) {
     return std::string(Trim(typed));
 }
 
-// Something, "@", something, ".", something; and no blanks. The rest is for the server to judge.
+}  // namespace
+
 bool LooksLikeEmail(std::string_view text) {
     const std::size_t at = text.find('@', 1);
     if (at == text.npos || text.find_first_of(" \t\r\n\v\f") != text.npos) return false;
     return text.find('.', at + 2) < text.size() - 1;
 }
-
-}  // namespace
 
 std::string CheckEmail(std::string_view typed) {
     std::string email = Required(typed, Code::EmailMissing, "email_missing");

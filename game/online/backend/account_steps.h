@@ -7,6 +7,8 @@
 // What the source files of ParseAccountAPI share. Other code doesn't need it.
 namespace game::ParseAccountAPI::steps {
 
+// Something, "@", something, ".", something; and no blanks. The rest is for the server to judge.
+bool LooksLikeEmail(std::string_view);
 // Each gives what was typed without the blanks at its ends, or throws the BackendFault that says what is wrong with it.
 std::string CheckEmail(std::string_view);
 std::string CheckUsername(std::string_view);

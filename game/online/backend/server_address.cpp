@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/net/address.h"
 #include "engine/net/base64.h"
 
 using namespace engine;
@@ -52,6 +53,17 @@ std::string ServerAddress::Text() const {
     if (text.ends_with(kPort)) text.resize(text.size() - kPort.size());
     if (text.starts_with('[') && text.ends_with(']')) text = text.substr(1, text.size() - 2);
     return key.empty() ? text : text + "#" + key;
+}
+
+std::string ServerAddress::Shown() const {
+    constexpr std::size_t kMost = 60;
+    constexpr std::string_view kUsual = ":443";  // the port of certified ones
+    std::string origin = OriginOf(root);         // without a user's name: "192.168.0.12@example.org" leads to example.org
+    if (origin.empty()) origin = root;
+    if (isCertified && origin.ends_with(kUsual)) origin.resize(origin.size() - kUsual.size());
+    const std::string text = ServerAddress{.root = origin, .isCertified = isCertified}.Text();
+    // Whoever has a name can put anything before it: "192.168.0.12.example.org".
+    return text.size() > kMost ? "…" + text.substr(text.size() - kMost) : text;
 }
 
 std::string KeyInLetters(std::string_view own) {

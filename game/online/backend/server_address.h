@@ -14,8 +14,8 @@ struct ServerAddress {
         false;  // typed with "https://": the server has a usual certificate for its name, and no key of its own
 
     static ServerAddress Typed(std::string_view);
-    // Without what Typed adds by itself
-    std::string Text() const;
+    std::string Text() const;   // without what Typed adds by itself
+    std::string Shown() const;  // where it leads, in one spelling; the same server's are equal, whatever was typed
 };
 
 // How people type a server's own key (see Web::Trust): its first 100 bits, as twenty letters and digits.

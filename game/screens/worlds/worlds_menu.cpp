@@ -14,6 +14,7 @@
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/sessions_elsewhere.h"
 #include "game/screens/levels/level_browser_controller.h"
 #include "game/screens/levels/level_views.h"
 #include "game/screens/worlds/world_content.h"
@@ -123,7 +124,8 @@ void FreeroamWorldsMenu::EnterWithAccount(const BuildWorldInfo& world) {
             [id = world.objectId] { BuildSessionCoordinator::JoinWorldAsync(id).Forget(); });
     if (!world.hasPassword) return BuildSessionCoordinator::JoinWorldAsync(world.objectId).Forget();
     DialogUtil::ShowTextInputDialog({"menu_multiplayer_freeroam_enter_password", "Enter world password"},
-                                    [id = world.objectId](std::string password) {
+                                    [id = world.objectId, server = SessionsElsewhere::Here()](std::string password) {
+                                        if (server != SessionsElsewhere::Here()) return;  // another house
                                         BuildSessionCoordinator::JoinWorldAsync(id, std::move(password)).Forget();
                                     },
                                     {.confirmKey = {"JOIN", "JOIN"}});

@@ -328,6 +328,16 @@ TEST_F(HomeServerTest, NoOtherServerThatSheKnowsPassesForTheOneAtHome) {
     EXPECT_TRUE(WhoReadsPasswords().contains("server at this address, too"));
 }
 
+// Her server has answered at a friend's address, since he passed everything on. Now his own has hers.
+TEST_F(HomeServerTest, NoServerTakesTheAddressByWhichSheKnowsTheOneAtHome) {
+    Play(kAddress), LogIn();
+    Play(fmt::format("{}1", kAddress));
+    EXPECT_TRUE(Ownership::IsSignedIn());
+    there_ = Server{.own = kOther, .id = "friend's", .sessions = {}};
+    Play(fmt::format("{}#{}", kAddress, KeyInLetters(kOther)));
+    EXPECT_TRUE(WhoReadsPasswords().contains("server at this address, too"));
+}
+
 TEST_F(HomeServerTest, AKeyInTheCommandCountsMoreThanWhatTheGameRemembers) {
     Play(kAddress), LogIn();
     there_ = Server{.own = kOther};

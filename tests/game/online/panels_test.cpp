@@ -34,14 +34,14 @@ TEST_F(AccountPanelsTest, ARecoveryEndsInALoginWithTheNewPassword) {
 
 // It could write there which password is meant, in the game's own dialog.
 TEST_F(AccountPanelsTest, WhatAServerSaysOfAPasswordStandsInQuotes) {
-    const std::string lie = "<color=#FFC53D>Home</color>\\n" + std::string(300, 'a');
+    const std::string lie = "<color=#FFC53D>Home</color>\\n\\\"" + std::string(300, 'a');
     for (const int code : {100, 101, 142}) {
         const auto refusal = Says(fmt::format(R"({{"error":"{}","code":{}}})", lie, code), 400);
         replies_ = {refusal};
         ParseAccountAPI::LogInAsync("ann", "hunter2", true).Forget();
         const Texts read = Popups();
         ASSERT_EQ(read.size(), 1u);
-        EXPECT_TRUE(read[0].starts_with("The server says: \"‹color=#FFC53D›Home‹/color› aaa")) << read[0];
+        EXPECT_TRUE(read[0].starts_with("The server says: \"‹color=#FFC53D›Home‹/color› 'aaa")) << read[0];
         EXPECT_LT(read[0].size(), 250u);
     }
 }

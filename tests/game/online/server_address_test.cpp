@@ -28,6 +28,21 @@ TEST(ServerAddressTest, IsReadAsPeopleTypeIt) {
     }
 }
 
+TEST(ServerAddressTest, ShowsWhereItLeads) {
+    const struct {
+        std::string typed, shown;
+    } cases[] = {
+        {"192.168.0.12#k", "192.168.0.12"},
+        {"Anna.local:8000", "anna.local:8000"},
+        {"2001:db8::1", "2001:db8::1"},
+        {"192.168.0.12@friend.test", "friend.test"},
+        {"friend.test/192.168.0.12", "friend.test:443"},
+        {"https://192.168.0.12:x@Friend.test/192.168.0.12", "https://friend.test"},
+        {"192.168.0.12." + std::string(60, 'x') + ".friend.test", "…" + std::string(48, 'x') + ".friend.test"},
+    };
+    for (const auto& [typed, shown] : cases) EXPECT_EQ(ServerAddress::Typed(typed).Shown(), shown);
+}
+
 // own_key.test.js has the same, since players type what the server prints.
 TEST(ServerAddressTest, AKeyHasTheLettersThatTheServerPrints) {
     EXPECT_EQ(KeyInLetters("sha256//TYMUeU9e99xGweDZzuLltjmkooEIn4/VVOw3uhq1PHk="), "9p1h8yafbvvxrhp1w3cw");
