@@ -9,7 +9,6 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/online/backend/home_server.h"
-#include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/go_to.h"
 #include "game/shell/playtime_tracker.h"
