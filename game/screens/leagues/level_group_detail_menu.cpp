@@ -98,8 +98,9 @@ void LevelGroupDetailMenu::Fill() {
     Part("play-btn").Class("primary", !editMode_);
     if (editMode_) Write("play-btn", {"league_try_out", "TRY IT"});
     logo_ = std::make_shared<LeagueLogo>(Part("header-logo"), league_);
-    OnClick("generate-logo-btn",
-            [this] { logo_->Design(settings_->Name(), [this] { MarkDirty(), settings_->ExpectLogo(); }); });
+    OnClick("generate-logo-btn", [this] {
+        if (busy_.Done()) busy_ = DesignLogo();
+    });
     WriteRaw("title", InCapitals(TitleOf(*league_)));
     news_.emplace(Root(), league_->Id());
     ShowTab(0);
@@ -111,6 +112,12 @@ void LevelGroupDetailMenu::Fill() {
     Root()->Every(kKeptEveryMs, [this] {
         if (isUnkept_ && busy_.Done()) KeepDraft();
     });
+}
+
+Task<> LevelGroupDetailMenu::DesignLogo() {
+    const std::string name = settings_->Name();
+    if (!name.empty() && !co_await SignIn()) co_return;  // without a name, they read first that it needs one
+    logo_->Design(name, [this] { MarkDirty(), settings_->ExpectLogo(); });
 }
 
 // The game ended while the league was being edited.

@@ -35,6 +35,7 @@ private:
     void Fill() override;
     bool OnBackRequested() override;
     engine::Task<> Load();
+    engine::Task<> DesignLogo();
     engine::Task<> OfferDraft();
     void TakeRecord(const engine::Parse::Map&);
     void WriteCode() const;

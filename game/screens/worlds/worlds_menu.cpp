@@ -113,8 +113,12 @@ void FreeroamWorldsMenu::Enter(const BuildWorldInfo& world) {
         return DialogUtil::ShowInfoDialog(
             {"menu_multiplayer_freeroam_worlds_need_account",
              "Worlds need an account, so that what you build there stays yours. If you have none yet, make one now."},
-            [world] { EnterWithAccount(world); });
+            [world] { SignInAndEnter(world).Forget(); });
     EnterWithAccount(world);
+}
+
+Task<> FreeroamWorldsMenu::SignInAndEnter(BuildWorldInfo world) {
+    if (const bool signedIn = co_await RequireUser(); signedIn) EnterWithAccount(world);
 }
 
 void FreeroamWorldsMenu::EnterWithAccount(const BuildWorldInfo& world) {

@@ -24,6 +24,7 @@ private:
     void DriveInArena();
     engine::Task<> CreateFromLevel();
     engine::Task<> CreateEmpty();
+    static engine::Task<> SignInAndEnter(BuildWorldInfo);
     static void EnterWithAccount(const BuildWorldInfo&);
     static engine::Task<> CreateAndEnter(std::string name, std::string levelId);  // outlives the menu
 

@@ -175,6 +175,7 @@ Task<> GameModeBrowserDialog::ApplyAsync(Entry entry) {
 }
 
 Task<> GameModeBrowserDialog::ReportAsync(Entry entry, std::shared_ptr<doc::Element> item) {
+    if (!co_await SignIn()) co_return;
     const auto button = item->Find("gm-item-report");
     button->Enable(false);
     const auto answer = co_await CommunityGameMode::ReportAsync(entry->Id(), calls_.Token());

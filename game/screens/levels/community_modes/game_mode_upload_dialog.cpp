@@ -194,7 +194,7 @@ Task<bool> GameModeUploadDialog::MayReplaceEarlier() {
 Task<> GameModeUploadDialog::UploadAsync() {
     const std::string name(Trim(Part<doc::TextField>("gu-name").Value()));
     if (name.empty()) co_return ShowStatus({"gamemode_upload_name_required", "Give the mode a name."}, true);
-    if (!co_await MayReplaceEarlier()) co_return;
+    if (!co_await SignIn() || !co_await MayReplaceEarlier()) co_return;
     if (IsGone() || (public_ && !co_await OnlineChat::MayPublish()) || IsGone()) co_return;
     CommunityGameMode::Upload upload{.objectId = earlier_ ? earlier_->Id() : "",
                                      .basedOn = earlier_ ? earlier_->Edition() : "",
