@@ -164,8 +164,8 @@ void UIButtonDrive::CallAttentionToRespawn() {
     onRoof_ = upsideDown && truck->cardynamics->footing == 0 ? onRoof_ + Time::Delta() : 0;
     const bool lies = onRoof_ > kRollsOn;
     Plight plight = missedGate_ ? Plight::MissedGate : Plight::None;
-    // Two trucks in five that lie in a combo still land it. Where there is no display, as in races, combos don't count.
-    const bool losesCombo = truck->trickController->score > 0 && (UITrick::Visible() || comboShown_);
+    // Two trucks in five that lie in a combo still land it. In races, combos don't count.
+    const bool losesCombo = truck->trickController->score > 0 && (UITrick::Visible() || combosCount_);
     if (lies || isStuck) plight = losesCombo ? Plight::StuckInCombo : Plight::Stuck;
     AdviseToRespawn(plight != Plight::None && hud_->Works(DriveControl::Respawn) ? plight : Plight::None);
 }

@@ -33,8 +33,8 @@ public:
     // shows only these controls, and of the pads and joysticks only those that the input modes need
     void ShowOnly(DriveControl);
     void ShowRearSteer(bool show) { hud_->SetVisible(DriveControl::RearSteer, show); }
-    void CallForRespawn(bool calls) { missedGate_ = calls; }  // the racer has missed a gate, and respawns before it
-    void SetComboShown(bool shown) { comboShown_ = shown; }   // by another display than `UITrick`
+    void CallForRespawn(bool calls) { missedGate_ = calls; }   // the racer has missed a gate, and respawns before it
+    void SetCombosCount(bool count) { combosCount_ = count; }  // for modes without `UITrick`, which says so by itself
     void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     // Called when the player takes a screenshot. Replaces the last handler
     void SetScreenshot(std::function<void()> handler);
@@ -91,7 +91,7 @@ private:
     bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
     bool padsShownFaded_ = true, padDrives_ = false;
     bool missedGate_ = false, respawnHelper_ = false;  // respawnHelper_: the respawn button calls for attention
-    bool comboShown_ = false;
+    bool combosCount_ = false;
     float onRoof_ = 0;  // how long the truck has lain on its roof, seconds
     Plight advised_ = Plight::None;
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;

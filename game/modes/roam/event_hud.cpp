@@ -40,8 +40,11 @@ void Runner::RefreshHud() {
     const bool plays = events_->IsActive() && events_->LocalIsParticipant() && !drone_;
     hud_->ShowTricks(plays ? NetworkTruck::LocalCarController() : nullptr);
     EventSigns::panels = hud_->Covers();
-    if (const UIButtonDrive* const controls = UIButtonDrive::Instance())
+    if (UIButtonDrive* const controls = UIButtonDrive::Instance()) {
+        const EventModeBase* const mode = events_->CurrentMode();
+        controls->SetCombosCount(plays && mode && mode->CountsCombos());
         std::ranges::copy(controls->Hud().ButtonsCover(), std::back_inserter(EventSigns::panels));
+    }
     WatchWinner();
 }
 

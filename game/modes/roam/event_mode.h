@@ -68,6 +68,7 @@ public:
     virtual float ActiveSeconds() const { return 120; }
     virtual bool ContributesRecord() const { return false; }  // scores are kept as personal records
     virtual bool NeedsRival() const { return false; }         // whether the event makes no sense for a single player
+    virtual bool CountsCombos() const { return false; }       // whoever loses their combo loses points
     // Whether one run consists of several rounds, which the event counts itself
     virtual bool ManagesOwnRounds() const { return false; }
     virtual bool ConsumesRouteAsPath() const { return false; }  // whether the event follows the route that the host draws

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/trick_names.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -21,7 +20,6 @@ Panel::FreeroamTrickPanel(doc::Element& panel) : panel_(panel) {}
 void Panel::Show(TruckRoot* truck) {
     if (truck_.Get() != truck) Bind(truck);
     panel_.Class("hidden", !truck);
-    if (UIButtonDrive* const controls = UIButtonDrive::Instance()) controls->SetComboShown(truck);
     if (!truck) return;
     const TrickMachine& tricks = *truck->trickController;
     WriteText(panel_, "trick-total", FormatNumber(tricks.total, "N0"));

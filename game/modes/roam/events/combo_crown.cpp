@@ -40,6 +40,7 @@ public:
         return Text("win", "Biggest single combo wears the crown. Crash and it's gone.");
     }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
+    bool CountsCombos() const override { return true; }
     int ReadStat(const EventTruck& truck) const override { return truck.tricks.bestComboScore; }
     void ResetLocalRunningMax(TrickMachine& tricks) const override { tricks.bestComboScore = 0; }
 

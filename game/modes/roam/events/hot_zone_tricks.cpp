@@ -34,6 +34,7 @@ public:
         return Text("objective", "Land tricks INSIDE the hot zone. The longer it burns, the bigger the multiplier!");
     }
     std::string WinConditionText() const override { return Text("win", "Most zone points wins."); }
+    bool CountsCombos() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     float StartRingRadius(const Context&) const override { return 32; }
 

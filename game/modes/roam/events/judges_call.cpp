@@ -49,6 +49,7 @@ public:
         return Text("objective", "The judge calls a trick every 20s. Only that trick scores.");
     }
     std::string WinConditionText() const override { return Text("win", "Most total points after every call wins."); }
+    bool CountsCombos() const override { return true; }
     bool HasNavObjective() const override { return false; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
 

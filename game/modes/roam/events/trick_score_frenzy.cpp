@@ -40,6 +40,7 @@ public:
     std::string ObjectiveText() const override { return Text("objective", "Chain tricks and land them to bank points."); }
     std::string WinConditionText() const override { return Text("win", "Most banked points wins. Frenzies score double."); }
     bool ContributesRecord() const override { return true; }
+    bool CountsCombos() const override { return true; }
     bool HasNavObjective() const override { return false; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
 
