@@ -67,7 +67,13 @@ TEST(ReplayRecordingTest, AFlightEndsOnTheWheelsOrTheRoofAlsoWhereGravityIsWeak)
         float gravity, speed, flies, lies;  // m/s², m/s, seconds
     };
     constexpr float kStart = 5;
-    for (const Case& c : {Case{9.81f, 10, 2, 0}, {2.2f, 20, 5, 0}, {9.81f, 10, 2, 8}, {9.81f, 0, 0, 8}}) {
+    for (const Case& c : {Case{9.81f, 10, 2, 0},
+                          {2.2f, 20, 5, 0},
+                          {0.98f, 5, 1.2f, 0},
+                          {9.81f, 10, 2, 8},
+                          {9.81f, 10, 2, 1.2f},
+                          {9.81f, 0, 0, 8},
+                          {9.81f, 0, 0, 1.2f}}) {
         const auto run = made_up::Recording(20);
         ReplayTruck& truck = made_up::AddTruck(*run, "Maw", [&](float t) {
             const float in = std::clamp(t - kStart, 0.f, c.flies);
@@ -81,6 +87,21 @@ TEST(ReplayRecordingTest, AFlightEndsOnTheWheelsOrTheRoofAlsoWhereGravityIsWeak)
     }
 }
 
+TEST(ReplayRecordingTest, AFlightEndsWhereTheTruckRollsOnOverItsRoof) {
+    // Metres, each 0.12 s: it drops onto its roof, bounces, and tips over until a wheel touches the ground.
+    constexpr std::array kHeights{3.15f, 3.29f, 3.15f, 3.03f, 2.73f, 2.3f,  2.28f, 2.27f,
+                                  2.3f,  2.42f, 2.33f, 2.29f, 2.27f, 2.24f, 2.21f, 2.1f};
+    const auto run = made_up::Recording(5);
+    ReplayTruck& truck = made_up::AddTruck(*run, "Maw", [&](float t) {
+        const float at = std::clamp((t - 1) / 0.12f, 0.f, kHeights.size() - 1.001f);
+        return Vec3{0, std::lerp(kHeights[int(at)], kHeights[int(at) + 1], at - std::floor(at)), 0};
+    });
+    std::fill_n(&truck.grounded[25], 45, 0);
+    const auto flights = truck.Flights(*run);
+    ASSERT_EQ(flights.size(), 1u);
+    EXPECT_LT(run->tickTimes[flights[0].landing] - run->tickTimes[flights[0].takeOff], 1);
+}
+
 TEST(ReplayRecordingTest, HighlightsAreLongFlightsTurnsAndHardHits) {
     const auto recording = SampleRecording(200);
     ReplayTruck& truck = recording->trucks[0];
@@ -88,7 +109,8 @@ TEST(ReplayRecordingTest, HighlightsAreLongFlightsTurnsAndHardHits) {
     std::ranges::fill(truck.grounded, 1);
     std::fill_n(&truck.grounded[20], 20, 0xF0);  // too short to count
     std::fill_n(&truck.grounded[100], 50, 0);    // a flight in which it turns by some 10 degrees a tick
-    std::fill_n(&truck.grounded[170], 30, 0);    // a flight without a landing
+    for (int in = 0; in < 50; in++) recording->tracks[0].positions[100 + in].y = 0.008f * float(in * (50 - in));
+    std::fill_n(&truck.grounded[170], 30, 0);  // a flight without a landing
     ReplayHighlights::Compute(*recording);
     std::multiset<std::string> types;
     for (const ReplayHighlight& highlight : recording->meta.highlights) types.insert(highlight.type);
