@@ -39,6 +39,10 @@ void ProfileTab::OnWired() {
     OnClick("profile-admin-btn", [] { AdminPanel::Open(); });
     loggedIn_ = ParseAccountAPI::OnLogin.Add([this] { PopulateSignedIn(); });
     loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { RefreshState(); });
+    if (!ParseUtil::IsInitialized())  // a server may answer while the player reads that there is none
+        ParseUtil::RegisterInitializationCallback([self = Ref(this)] {
+            if (self) self->RefreshState();
+        });
     Menu().TrackUnwireInternal(
         [this] { loggedIn_.End(), loggedOut_.End(), named_.End(); });  // the panel goes at the same time
 }
