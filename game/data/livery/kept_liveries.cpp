@@ -170,6 +170,7 @@ static KeptLivery* CopyOf(const KeptLivery& original, std::vector<KeptLivery>& o
 
 // Brings the player's copy up to date, unless it has gone on by itself.
 static void FollowLook(KeptLivery& copy, KeptLivery& original) {
+    if (original.look.empty() && !copy.look.empty()) return;  // its career had no room for looks: see PackStore
     const bool isSame = LooksSame(copy, original);
     if (!isSame && HasGoneOnFrom(copy, original)) return;
     if (!isSame) TakeLook(copy, original);

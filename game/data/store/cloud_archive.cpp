@@ -33,7 +33,7 @@ static Bytes Pack(std::span<const StoredRecord> records, const Path& cache) {
 }
 
 // Looks and parts of painted trucks, posters and films: whoever opens the career has theirs on the machine, or gets them from their
-// server.
+// server. Only who takes it to another machine as a file, without an account, goes without them.
 static bool ComesBackByItself(const StoredRecord& record) {
     using Store = RecordStore;
     const auto isOneOf = [&](auto... types) { return ((record.type == types) || ...); };

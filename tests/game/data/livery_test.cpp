@@ -375,6 +375,22 @@ TEST_F(LiveryTest, TrucksFromAFriendsServerLeaveRoomInTheAccountAtHome) {
     EXPECT_EQ(LiveriesUnlocked().size(), 100u);
 }
 
+// As after opening a career that had no room for looks.
+TEST_F(LiveryTest, ATruckWithoutItsLookTakesThatOfNoCopyAway) {
+    const Bytes look = ToBinary(PropertyMaps{{"tyres", {{"kind", "new"}}}});
+    ShowLiveriesOf("ann");
+    const int truck = Paint(1005);
+    SaveTruckReward(truck, look, true);
+    CopyLiveries("ann", "bob");
+    ShowLiveriesOf("ann");
+    DeleteRewardInfoForTruck(LiveriesUnlocked().front().truck);
+    CopyLiveries("ann", "bob");
+    ShowLiveriesOf("bob");
+    const auto kept = GetTruckReward(LiveriesUnlocked().front().truck);
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->data, look);
+}
+
 // A friend's server may have filled the store. What the player has changed at home still comes.
 TEST_F(LiveryTest, ForOtherTrucksThereMayBeNoRoomButThoseThatAreHereFollowTheAccount) {
     server_ = [](const Call& call) { return Map{{"objectId", "row of " + call.parameters["ownId"].Text()}}; };
