@@ -1,6 +1,7 @@
 #include "engine/net/session/udp.h"
 
 #include <enet/enet.h>
+#include <poll.h>
 
 #include <algorithm>
 #include <atomic>
@@ -12,6 +13,7 @@
 #include <thread>
 
 #include "engine/net/session/address_proof.h"
+#include "engine/net/session/doorbell.h"
 #include "engine/net/session/ipv6.h"
 #include "engine/net/session/outbox.h"
 #include "engine/net/session/packet.h"
@@ -26,6 +28,8 @@ using Host = std::unique_ptr<ENetHost, void (*)(ENetHost*)>;
 
 constexpr std::size_t kLinesOfPlayer = 4, kChannels = 2, kMostGuests = 1024, kMostWaiting = 4 << 20;
 constexpr enet_uint32 kWaitMs = 2;
+// If a relay has that many hosts, it gets no more for 127.0.0.0/8: another user of its machine could ask at each address there.
+constexpr std::size_t kEnoughHosts = 16;
 constexpr std::chrono::milliseconds kConnecting{10'000}, kTrying{3'000}, kFarewell{300}, kAsking{1'500}, kAskAgain{200};
 
 Host CreateHost(const ENetAddress* at, std::size_t peers) {
@@ -274,16 +278,20 @@ struct UdpRelay::Impl final : RelayCore::Road {
         std::size_t queued = 0, underWay = 0;  // bytes on their way: of payloads in `underWay`, of all else in `queued`
     };
 
-    std::map<int, Peer> peers;  // must outlive the hosts, whose packets count for the peers
-    std::vector<Host> hosts;    // one for each port
+    std::map<int, Peer> peers;        // must outlive the hosts, whose packets count for the peers
+    std::vector<Host> hosts;          // one for each port, at each address that has been asked
+    std::vector<pollfd> sockets;      // of the hosts
+    std::vector<Doorbell> doorbells;  // one for each port, if the relay serves all addresses
     std::vector<std::unique_ptr<Ipv6Entrance>> entrances;
     int lastPeer = 0;
     RelayCore core;
     Clock::time_point stepped = Clock::now(), counted = stepped;
-    const std::size_t mostWaiting;  // for all guests at one address
+    const std::size_t linesOfAddress, mostWaiting;  // for all guests at one address
 
     explicit Impl(RelaySettings settings)
-        : core(*this, settings), mostWaiting(kMostWaitingOfPlayer * std::size_t(settings.playersPerAddress)) {}
+        : core(*this, settings),
+          linesOfAddress(kLinesOfPlayer * std::size_t(settings.playersPerAddress)),
+          mostWaiting(kMostWaitingOfPlayer * std::size_t(settings.playersPerAddress)) {}
 
     void Send(int peer, int channel, bool reliable, Span packet) override {
         Peer& to = peers.at(peer);
@@ -296,6 +304,30 @@ struct UdpRelay::Impl final : RelayCore::Road {
         for (auto& [number, peer] : peers) peer.payloads.Forget(from);
     }
     void Close(int peer) override { enet_peer_disconnect_later(peers.at(peer).peer, 0); }
+
+    // False: the port is taken.
+    bool ListenAt(const ENetAddress& address) {
+        Host host = CreateHost(nullptr, kMostGuests);
+        if (!host) return false;
+        if (!doorbells.empty()) Doorbell::Share(host->socket);
+        if (enet_socket_bind(host->socket, &address) != 0 || enet_socket_get_address(host->socket, &host->address) != 0)
+            return false;
+        // Must be limited here, since the core never hears of connections that stay silent
+        host->duplicatePeers = linesOfAddress;
+        host->intercept = &MeetGuest;
+        sockets.push_back({host->socket, POLLIN, 0});
+        hosts.push_back(std::move(host));
+        return true;
+    }
+
+    // Games ask again until they are answered, then by the new host.
+    void Open(const ENetAddress& asked) {
+        const auto isIt = [&](const Host& host) {
+            return host->address.host == asked.host && host->address.port == asked.port;
+        };
+        const bool isInside = ntohl(asked.host) >> 24 == IN_LOOPBACKNET;
+        if (std::ranges::none_of(hosts, isIt) && (!isInside || hosts.size() < kEnoughHosts)) ListenAt(asked);
+    }
 
     void SendPayloads() {
         for (auto& [number, peer] : peers) {
@@ -339,21 +371,15 @@ struct UdpRelay::Impl final : RelayCore::Road {
 
 UdpRelay::UdpRelay(const std::string& host, const std::vector<int>& ports, RelaySettings settings)
     : impl_(std::make_unique<Impl>(settings)) {
-    const std::size_t linesOfAddress = kLinesOfPlayer * std::size_t(settings.playersPerAddress);
     const bool isAll = host == "::";
     for (const int port : ports) {
-        ENetAddress address{0, enet_uint16(port)};
-        Host listening = enet_address_set_host(&address, isAll ? "0.0.0.0" : host.c_str()) == 0
-                             ? CreateHost(&address, kMostGuests)
-                             : Host(nullptr, enet_host_destroy);
-        if (!listening) throw Error("Cannot listen at " + host + ":" + std::to_string(port));
-        // Must be limited here, since the core never hears of connections that stay silent
-        listening->duplicatePeers = linesOfAddress;
-        listening->intercept = &MeetGuest;
+        if (isAll) impl_->doorbells.emplace_back(port);
+        ENetAddress address{0, enet_uint16(isAll ? impl_->doorbells.back().Port() : port)};
+        if (enet_address_set_host(&address, isAll ? "127.0.0.1" : host.c_str()) != 0 || !impl_->ListenAt(address))
+            throw Error("Cannot listen at " + host + ":" + std::to_string(port));
         if (isAll)
-            if (auto entrance = Ipv6Entrance::At(listening->address.port, linesOfAddress))
+            if (auto entrance = Ipv6Entrance::At(address.port, impl_->linesOfAddress))
                 impl_->entrances.push_back(std::move(entrance));
-        impl_->hosts.push_back(std::move(listening));
     }
 }
 UdpRelay::~UdpRelay() = default;
@@ -362,9 +388,11 @@ int UdpRelay::Port() const { return impl_->hosts.front()->address.port; }
 
 void UdpRelay::Serve() {
     ENetEvent event;
+    poll(impl_->sockets.data(), impl_->sockets.size(), kWaitMs);
     for (const auto& entrance : impl_->entrances) entrance->Carry();
+    for (const Doorbell& bell : impl_->doorbells) bell.ForEach([&](const ENetAddress& asked) { impl_->Open(asked); });
     for (const Host& host : impl_->hosts)
-        for (int found = enet_host_service(host.get(), &event, kWaitMs); found > 0;
+        for (int found = enet_host_service(host.get(), &event, 0); found > 0;
              found = enet_host_check_events(host.get(), &event))
             impl_->Take(event);
     const Clock::time_point now = Clock::now();

@@ -137,6 +137,18 @@ TEST(UdpRelayTest, WhoCallsOnADeadLineGetsThroughOnceItIsBack) {
     EXPECT_TRUE(Answers("127.0.0.1:" + std::to_string(relay.Port()), std::chrono::seconds(5)));
 }
 
+// Games drop what comes from another address than they have asked. By itself, a machine answers from the one that it prefers:
+// this one from 127.0.0.1.
+TEST(UdpRelayTest, AnswersComeFromTheAddressThatWasAsked) {
+    UdpRelay relay("::", {0});
+    const std::jthread serving([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) relay.Serve();
+    });
+    for (const char* host : {"127.0.0.2:", "127.0.0.1:", "127.0.0.2:"})
+        EXPECT_TRUE(Answers(host + std::to_string(relay.Port()), std::chrono::seconds(3)));
+    EXPECT_THROW(UdpRelay("::", {relay.Port()}), Error);
+}
+
 // For each repeated message, the library searched all messages that waited for a missing one. With 200 KB a second, an
 // attacker could block everybody else.
 TEST(UdpRelayTest, MessagesThatComeTooEarlyHoldUpNobody) {
