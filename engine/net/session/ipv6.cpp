@@ -6,7 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstring>
+#include <bit>
 #include <functional>
 #include <string_view>
 
@@ -33,11 +33,13 @@ template <class A> const sockaddr* Plain(const A& address) { return reinterpret_
 
 Socket Open(int family) { return Socket(socket(family, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)); }
 
-// Calls `take` for each packet that waits in the socket.
-void ForEach(const Socket& socket, sockaddr* from, socklen_t size, const std::function<void(std::span<char>)>& take) {
+// Calls `take` for each packet that waits in the socket. `empty` has room for what the system tells about one.
+void ForEach(const Socket& socket, const msghdr& empty, const std::function<void(std::span<char>)>& take) {
     static thread_local Room room;
-    for (socklen_t length = size;; length = size) {
-        const ssize_t count = recvfrom(socket.Handle(), room.data(), room.size(), 0, from, from ? &length : nullptr);
+    iovec bytes{room.data(), room.size()};
+    for (msghdr message = empty;; message = empty) {
+        message.msg_iov = &bytes, message.msg_iovlen = 1;
+        const ssize_t count = recvmsg(socket.Handle(), &message, 0);
         if (count < 0) return;
         take(std::span(room).first(std::size_t(count)));
     }
@@ -79,11 +81,11 @@ std::unique_ptr<Ipv6Exit> Ipv6Exit::To(const std::string& host, int port) {
 
 void Ipv6Exit::Carry() {
     sockaddr_in caller{};
-    ForEach(inside_, reinterpret_cast<sockaddr*>(&caller), sizeof caller, [&](std::span<char> packet) {
+    ForEach(inside_, {&caller, sizeof caller, nullptr, 0, nullptr, 0, 0}, [&](std::span<char> packet) {
         caller_ = ntohs(caller.sin_port);
         send(outside_.Handle(), packet.data(), packet.size(), 0);
     });
-    ForEach(outside_, nullptr, 0, [&](std::span<char> packet) {
+    ForEach(outside_, {}, [&](std::span<char> packet) {
         const sockaddr_in to = Inside(INADDR_LOOPBACK, caller_);
         sendto(inside_.Handle(), packet.data(), packet.size(), 0, Plain(to), sizeof to);
     });
@@ -91,18 +93,30 @@ void Ipv6Exit::Carry() {
 
 // ---- In
 
+// A guest, and which address of this machine they ask: answers must leave from there, see doorbell.h. The system writes the
+// first two fields when a packet comes, and reads them when one leaves.
+struct Ipv6Entrance::Ends {
+    alignas(cmsghdr) std::array<char, CMSG_LEN(0)> head{};
+    in6_pktinfo asked{};
+    sockaddr_in6 guest{};
+
+    msghdr Message() { return {&guest, sizeof guest, nullptr, 0, this, CMSG_LEN(sizeof asked), 0}; }
+};
+
 std::unique_ptr<Ipv6Entrance> Ipv6Entrance::At(int port, std::size_t mostFromNetwork) {
     auto entrance = std::make_unique<Ipv6Entrance>();
     entrance->mostFromNetwork_ = mostFromNetwork;
     entrance->outside_ = Open(AF_INET6);
     entrance->port_ = port;
-    const int only = 1;  // IPv4 at this port belongs to the program itself
+    const int on = 1;
     sockaddr_in6 own{};
     own.sin6_family = AF_INET6;
     own.sin6_port = htons(uint16_t(port));
     own.sin6_addr = in6addr_any;
     const int socket = entrance->outside_.Handle();
-    const bool isOpen = entrance->outside_ && setsockopt(socket, IPPROTO_IPV6, IPV6_V6ONLY, &only, sizeof only) == 0 &&
+    const bool isOpen = entrance->outside_ && setsockopt(socket, IPPROTO_IPV6, IPV6_RECVPKTINFO, &on, sizeof on) == 0 &&
+                        // IPv4 at this port belongs to the program itself
+                        setsockopt(socket, IPPROTO_IPV6, IPV6_V6ONLY, &on, sizeof on) == 0 &&
                         bind(socket, Plain(own), sizeof own) == 0;
     return isOpen ? std::move(entrance) : nullptr;
 }
@@ -119,9 +133,8 @@ Ipv6Entrance::Guest* Ipv6Entrance::Welcome(const Address& from) {
     std::erase_if(guests_, [&](const auto& entry) { return now - entry.second.heard > kSilent; });
     if (guests_.size() >= kMostGuests) return nullptr;
 
-    sockaddr_in6 address;
-    std::memcpy(&address, from.data(), sizeof address);
-    const std::string_view network(reinterpret_cast<const char*>(&address.sin6_addr), kNetwork);
+    const in6_addr address = std::bit_cast<Ends>(from).guest.sin6_addr;
+    const std::string_view network(reinterpret_cast<const char*>(&address), kNetwork);
     // Avoids 127.0.0.1 and the last address
     const auto own = uint32_t(std::hash<std::string_view>()(network)) % 0xFF'FFFD + 2;
     const auto isNeighbour = [own](const auto& entry) { return entry.second.host == own; };
@@ -141,8 +154,8 @@ Ipv6Entrance::Guest* Ipv6Entrance::Welcome(const Address& from) {
 void Ipv6Entrance::Take(const Address& from, std::span<char> packet) {
     const std::string_view address(reinterpret_cast<const char*>(from.data()), from.size());
     if (std::string_view(packet.data(), packet.size()) == AddressProof::Question()) {
-        const std::vector<char> answer = AddressProof::Answer(address);
-        sendto(outside_.Handle(), answer.data(), answer.size(), 0, Plain(from), sizeof from);
+        std::vector<char> answer = AddressProof::Answer(address);
+        Answer(from, answer);
         return;
     }
     char* const number = AddressProof::NumberIn(packet.data(), packet.size());
@@ -156,15 +169,21 @@ void Ipv6Entrance::Take(const Address& from, std::span<char> packet) {
     send(guest->inside.Handle(), packet.data(), packet.size(), 0);
 }
 
+void Ipv6Entrance::Answer(const Address& to, std::span<char> packet) const {
+    Ends ends = std::bit_cast<Ends>(to);
+    iovec bytes{packet.data(), packet.size()};
+    msghdr message = ends.Message();
+    message.msg_iov = &bytes, message.msg_iovlen = 1;
+    sendmsg(outside_.Handle(), &message, 0);
+}
+
 void Ipv6Entrance::Carry() {
-    Address from{};
-    static_assert(sizeof(sockaddr_in6) == sizeof from);
-    ForEach(outside_, reinterpret_cast<sockaddr*>(from.data()), sizeof from,
-            [&](std::span<char> packet) { Take(from, packet); });
-    for (const auto& [to, guest] : guests_)
-        ForEach(guest.inside, nullptr, 0, [&](std::span<char> packet) {
-            sendto(outside_.Handle(), packet.data(), packet.size(), 0, Plain(to), sizeof to);
-        });
+    Ends from;
+    ForEach(outside_, from.Message(), [&](std::span<char> packet) {
+        from.asked.ipi6_ifindex = 0;  // the machine chooses the way back
+        Take(std::bit_cast<Address>(from), packet);
+    });
+    for (const auto& [to, guest] : guests_) ForEach(guest.inside, {}, [&](std::span<char> packet) { Answer(to, packet); });
 }
 
 }  // namespace engine

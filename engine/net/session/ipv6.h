@@ -52,7 +52,8 @@ public:
     void Carry();
 
 private:
-    using Address = std::array<unsigned char, 28>;  // a sockaddr_in6
+    struct Ends;
+    using Address = std::array<unsigned char, 64>;  // a guest's, and which of ours they ask: an Ends
     struct Guest {
         uint32_t host;  // the address on this machine that stands for the guest's network
         uint16_t port;
@@ -62,6 +63,7 @@ private:
     void Take(const Address& from, std::span<char> packet);
     Guest* Find(const Address&);
     Guest* Welcome(const Address&);
+    void Answer(const Address& to, std::span<char> packet) const;
 
     Socket outside_;
     int port_ = 0;
