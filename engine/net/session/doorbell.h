@@ -20,6 +20,7 @@ public:
     // Lets a socket that isn't bound yet listen at the same port, for one address.
     static void Share(ENetSocket);
 
+    // Calls `take` for each packet that waits, with the address where it came in, and the port.
     void ForEach(const std::function<void(const ENetAddress& asked)>& take) const;
 
 private:

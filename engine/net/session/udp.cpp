@@ -1,6 +1,7 @@
 #include "engine/net/session/udp.h"
 
 #include <enet/enet.h>
+#include <netinet/in.h>
 #include <poll.h>
 
 #include <algorithm>
@@ -32,9 +33,9 @@ constexpr enet_uint32 kWaitMs = 2;
 constexpr std::size_t kEnoughHosts = 16;
 constexpr std::chrono::milliseconds kConnecting{10'000}, kTrying{3'000}, kFarewell{300}, kAsking{1'500}, kAskAgain{200};
 
-Host CreateHost(const ENetAddress* at, std::size_t peers) {
+Host CreateHost(std::size_t peers) {
     static const int initialised = enet_initialize();
-    Host host(initialised == 0 ? enet_host_create(at, peers, kChannels, 0, 0) : nullptr, enet_host_destroy);
+    Host host(initialised == 0 ? enet_host_create(nullptr, peers, kChannels, 0, 0) : nullptr, enet_host_destroy);
     if (!host) return host;
     host->maximumPacketSize = wire::kLongestPacket;  // the library would allow 32 MB
     host->maximumWaitingData = kMostWaiting;
@@ -169,7 +170,7 @@ private:
     void Run(const std::string& address, const std::stop_token& stop) {
         const Destination to(address);
         ENetAddress relay{};
-        const Host host = CreateHost(nullptr, 1);
+        const Host host = CreateHost(1);
         if (!host) return;
         const bool isIpv4 = enet_address_set_host(&relay, to.host.c_str()) == 0;
         if (!isIpv4) enet_address_set_host(&relay, "127.0.0.1");
@@ -307,7 +308,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
 
     // False: the port is taken.
     bool ListenAt(const ENetAddress& address) {
-        Host host = CreateHost(nullptr, kMostGuests);
+        Host host = CreateHost(kMostGuests);
         if (!host) return false;
         if (!doorbells.empty()) Doorbell::Share(host->socket);
         if (enet_socket_bind(host->socket, &address) != 0 || enet_socket_get_address(host->socket, &host->address) != 0)
