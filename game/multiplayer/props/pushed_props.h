@@ -38,7 +38,7 @@ public:
     static engine::Vec3 StartOf(const engine::Transform& part);  // where this part was when the level was loaded
 
     void OnTick() override;
-    void OnNetworkFrame() override;
+    void OnPhysics() override;
     static void Describe(engine::Type<PushedProps>&);
 
 private:

@@ -3,6 +3,7 @@
 #include "engine/net/session/peer.h"
 #include "engine/net/session/replica.h"
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/scene/find.h"
 #include "game/data/store/truck_damage.h"
 #include "game/driving/damage/damage_controller.h"
@@ -258,10 +259,32 @@ TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     Play(3);
     const Vec3 moved = crate.GetTransform().Position();
     EXPECT_GT(Distance(moved, {20, 1, 8}), 1);
-    // As if the crate had bounced in another direction here.
-    if (!isGuest_) crate.GetTransform().SetPosition(moved + Vec3{3, 0, 0});
+    // As if the crate had bounced in another direction here, and lay on its side.
+    if (!isGuest_) crate.GetTransform().SetPose(moved + Vec3{3, 1, 0}, Quat::Euler({0, 0, 170}));
+    Play(0.7);
+    EXPECT_LT(Distance(crate.GetTransform().Position(), moved), 0.3f);
+    // As if something stood in its way here.
+    if (!isGuest_) {
+        SceneObject& wall = SceneObject::Create("Wall");
+        wall.Add<BoxCollider>().SetSize({1, 20, 20});
+        wall.GetTransform().SetPosition(moved + Vec3{2, 0, 0});
+        crate.GetTransform().SetPosition(moved + Vec3{4, 0, 0});
+    }
     Play(2);
     EXPECT_LT(Distance(crate.GetTransform().Position(), moved), 0.3f);
+    PushedProps::End();
+}
+
+// Only here, a truck's copy has hit them. On their way back, they are in each other's way.
+TEST_F(TogetherTest, APileThatHasFallenForOnePlayerOnlyStandsAgain) {
+    std::vector<Transform*> pile;
+    for (const float height : {1, 3, 5})
+        pile.push_back(&Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {50, height, 50}, {}).GetTransform());
+    PushedProps::Begin();
+    Play(0.5);
+    if (!isGuest_) pile[0]->SetPosition({50, 5, 50}), pile[2]->SetPosition({50, 1, 50}), PushedProps::Begin();
+    Play(3);
+    for (const int i : {0, 1, 2}) EXPECT_LT(Distance(pile[std::size_t(i)]->Position(), {50, 1 + 2.f * i, 50}), 1) << i;
     PushedProps::End();
 }
 
