@@ -76,15 +76,16 @@ void LevelDelivery::RememberAsPlayed() const { lastPlayed = {MultiplayerRoomMana
 
 // ---- To others
 
+// Others may ask a host who has just come back, and is still getting the level: they get it then.
 void LevelDelivery::SendTo(PlayerRef player) {
-    if (!IsWhole() || !answers_.Allows(player)) return;
+    if ((!IsWhole() && !owner_.IsMine()) || !answers_.Allows(player)) return;
     std::erase_if(orders_, [&](const Order& order) { return order.to == player; });
     orders_.push_back({player});
 }
 
 // In turn, and not all at once: the relay sends those away who flood it.
 void LevelDelivery::Update() {
-    if (orders_.empty() || Time::Unscaled() < nextPart_) return;
+    if (!IsWhole() || orders_.empty() || Time::Unscaled() < nextPart_) return;
     nextPart_ = Time::Unscaled() + kBetweenParts;
     Order order = orders_.front();
     orders_.pop_front();

@@ -195,10 +195,10 @@ TEST_F(ScriptedMatchTest, ALevelArrivesInItsPartsAndNothingElseCountsAsOne) {
     EXPECT_EQ(delivery.Level().size(), 250'000u);
 }
 
-TEST_F(ScriptedMatchTest, ALargeLevelArrivesWhole) {
+TEST_F(ScriptedMatchTest, ALargeLevelArrivesWholeEvenIfTheHostWasAskedBeforeHavingIt) {
     const Bytes level(650'000, std::byte(7));
     LevelDelivery delivery(*stage);
-    if (!isGuest_) delivery.Keep(level), delivery.SendTo({2});
+    if (!isGuest_) delivery.SendTo({2}), delivery.Update(), delivery.Keep(level);
     else delivery.NextToAsk({PlayerRef{1}}, LevelDelivery::MarkOf(level));
     for (int frame = 0; frame < 300; frame++, Play(1 / 60.0)) delivery.Update();
     EXPECT_TRUE(delivery.Level() == level);
