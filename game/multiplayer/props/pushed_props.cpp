@@ -42,14 +42,16 @@ public:
     // The tick at which it was hit here by something that stands elsewhere on other screens; 0: never. Only trucks renew it:
     // things on their way home nudge each other, and would wait for ever.
     int strayed = 0;
+    int returns = 0;  // how often it has been put back after that
 
     // Whether physics moves the thing here: it isn't held, isn't moved by the game, and doesn't follow another player.
     bool IsFree() const { return body && !body->Kinematic() && !(resetter && resetter->networkControlled); }
 
     // It was moved on this screen only, and nobody has told where it really is.
     bool IsLost(const NetworkSession& session) const {
-        constexpr double kPatience = 1.5;  // seconds
-        return strayed && !by && IsFree() && session.Tick() - strayed > session.Ticks(kPatience) &&
+        // Seconds. Something may lie at its start for good, and throw it off each time: so it waits twice as long after each return.
+        const double patience = 1.5 * (1 << std::min(returns, 4));
+        return strayed && !by && IsFree() && session.Tick() - strayed > session.Ticks(patience) &&
                !IsAbout(start, startTurn);
     }
 
@@ -207,7 +209,7 @@ void PushedProps::OnTick() {
     // A peer may also own the object of a player who has left, which must not be used
     if (!IsMine() || Network()->InputAuthority() != Network()->Session().Local()) return;
     for (const auto& thing : LooseThing::all) {
-        if (thing && thing->IsLost(Network()->Session())) thing->Restore();
+        if (thing && thing->IsLost(Network()->Session())) thing->Restore(), thing->returns++;
         if (!thing || !thing->IsFree() || thing->by != Network()->Session().Local()) continue;
         int place = 0;
         for (int i = 0; i < kMost; i++) {
