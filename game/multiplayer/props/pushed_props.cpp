@@ -42,7 +42,7 @@ public:
     // The tick at which it was hit here by something that stands elsewhere on other screens; 0: never. Only trucks renew it:
     // things on their way home nudge each other, and would wait for ever.
     int strayed = 0;
-    int returns = 0;  // how often it has been put back after that
+    int returns = 0;  // how often it has gone back to its start since a truck last drove into it
 
     // Whether physics moves the thing here: it isn't held, isn't moved by the game, and doesn't follow another player.
     bool IsFree() const { return body && !body->Kinematic() && !(resetter && resetter->networkControlled); }
@@ -65,13 +65,13 @@ public:
     // start.
     void Forget() {
         const NetworkSession* const session = FusionUtility::Runner();
-        touched = 0, by = {};
+        touched = returns = 0, by = {};
         strayed = session && Distance(body->GetTransform().Position(), start) > kMoved ? session->Tick() : 0;
     }
 
     // Puts the thing back to its start. One that stands there stays asleep.
     void Restore() {
-        touched = strayed = 0, by = {};
+        touched = strayed = returns = 0, by = {};
         if (!IsFree()) return;
         const Transform& now = body->GetTransform();
         if (Distance(now.Position(), start) < kMoved && Angle(now.Rotation(), startTurn) < kTurned) return;
@@ -80,6 +80,13 @@ public:
         body->Sleep();
         if (hold) hold->Reset();
         if (resetter) resetter->ForceResetProps(false);
+    }
+
+    // Does the same for what was moved on this screen only, and may not stay there: see IsLost.
+    void Return() {
+        const int before = returns;
+        Restore();
+        returns = before + 1;
     }
 
     void OnCollisionEnter(const Collision& contact) override { Touch(contact); }
@@ -99,6 +106,7 @@ public:
         else if (isPushed) Belong(session->Local(), other->touched);
         else {
             const bool isAstray = other && (other->strayed || other->by) && isHit;
+            if (truck && Length(contact.otherBody->Velocity()) > kPushes) returns = 0;
             if (truck || isAstray) strayed = truck || !strayed ? session->Tick() : strayed;
             else if (other && isHit) other->pushes_ = this, other->pushedAt_ = session->Tick();
         }
@@ -115,18 +123,17 @@ public:
     // Moves the thing to where another player says it is. It stays loose, since a truck must not hit it like a wall. Call this in
     // physics steps: a frame shows the thing between its last two poses, and to turn it there takes back most of its way.
     void Follow(Vec3 position, Quat rotation) {
-        constexpr float kJump = 8, kPull = 6, kFirmness = 0.3f, kFurthest = 1e5f, kTornOff = 0.5f, kSwung = 15,
-                        kPatience = 1;
+        constexpr float kJump = 8, kPull = 6, kFirmness = 0.3f, kFurthest = 1e5f, kOff = 0.5f, kSwung = 15, kPatience = 1;
         const float length = Dot(rotation, rotation);
         // the numbers may come from a changed game
         if (!IsFree() || !(Length(position) < kFurthest) || !(length > 0.01f && length < 100)) return;
         Transform& place = body->GetTransform();
         const Vec3 way = position - place.Position();
         rotation = Normalise(rotation);
-        if (hold) hold->Break(Length(way) > kTornOff, Angle(place.Rotation(), rotation) > kSwung);
-        // It rests there for its player, but here, something is in its way. That isn't asked nearer by: it may lean on a truck, and
-        // the copies of those are up to half a metre off.
-        if (Length(way) < kTornOff || Distance(position, goal_) > kMoved) goal_ = position, awaySince_ = Time::Now();
+        if (hold) hold->Break(Length(way) > kOff, Angle(place.Rotation(), rotation) > kSwung);
+        // Its player says that it rests there, but here something is in its way. Nearer by, that may be right: it may lean on a
+        // truck, and copies of trucks stand up to half a metre off.
+        if (Length(way) < kOff || Distance(position, goal_) > kMoved) goal_ = position, awaySince_ = Time::Now();
         const bool isKeptAway = Time::Now() - awaySince_ > kPatience;
         if (Length(way) > kJump || isKeptAway) {
             awaySince_ = Time::Now();
@@ -209,7 +216,7 @@ void PushedProps::OnTick() {
     // A peer may also own the object of a player who has left, which must not be used
     if (!IsMine() || Network()->InputAuthority() != Network()->Session().Local()) return;
     for (const auto& thing : LooseThing::all) {
-        if (thing && thing->IsLost(Network()->Session())) thing->Restore(), thing->returns++;
+        if (thing && thing->IsLost(Network()->Session())) thing->Return();
         if (!thing || !thing->IsFree() || thing->by != Network()->Session().Local()) continue;
         int place = 0;
         for (int i = 0; i < kMost; i++) {

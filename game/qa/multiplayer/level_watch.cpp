@@ -41,7 +41,7 @@ struct Thing {
 };
 
 // Things that stood in the level at first, in the order of its file, which is the same for all players. Panes are left out,
-// since how they burst depends on the timing of the blows, and so are parts that have fallen off, since they lie elsewhere for each.
+// since how they burst depends on the timing of the blows. So is what has fallen off trucks: it lies elsewhere for each player.
 class LevelThings {
 public:
     LevelThings() {

@@ -275,7 +275,7 @@ TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     PushedProps::End();
 }
 
-// Only here, a truck's copy has hit them. On their way back, they are in each other's way.
+// As if a truck's copy had hit them on the host's screen only. On their way back, they are in each other's way.
 TEST_F(TogetherTest, APileThatHasFallenForOnePlayerOnlyStandsAgain) {
     std::vector<Transform*> pile;
     for (const float height : {1, 3, 5})
